@@ -4,7 +4,7 @@ import { defineStore } from 'pinia'
 interface AttentionState {
   /** Extensions, oldest first. */
   receivedAttentionRequests: string[]
-  /** Of the newest request. */
+  /** Who has sent the newest request. */
   receivedAttentionRequestExtension: string | null
   /** Empty for none. */
   extensionToBeAskedForAttention: string

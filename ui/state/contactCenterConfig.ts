@@ -12,7 +12,7 @@ export interface SidebarState {
   rightManuallyExpanded: boolean
 }
 
-/** Of the lists in the left sidebar, in percent of its height. */
+/** The heights of the lists in the left sidebar, in percent of its own. */
 export interface PaneSizes {
   assigned: number
   unassigned: number
@@ -31,11 +31,11 @@ const thirds = (): PaneSizes => ({ assigned: 33, unassigned: 33, supervised: 33 
 interface State {
   sidebarStates: Record<LayoutTypeEnum, SidebarState>
   resizablePanesSizes: Record<'messaging' | 'email', PaneSizes>
-  /** Those that a conversation can be given, in the service's order. */
+  /** The statuses that a conversation can be given, in the service's order. */
   ticketStatuses: OmniTicketStatus[]
   /** The names of numbers and pages, by endpoint. */
   channels: Map<string, string>
-  /** From which mails can be sent. */
+  /** The mailboxes from which mails can be sent. */
   mailboxes: string[]
   pauseReasons: PauseReasonRecord[]
   /** The agent is answering: only then do customers hear that their messages were seen. */
@@ -63,7 +63,7 @@ export const useContactCenterConfigStore = defineStore('contactCenterConfig', {
     setResizablePanesSizes({ type, sizes }: { type: 'messaging' | 'email'; sizes: Partial<PaneSizes> }) {
       Object.assign(this.resizablePanesSizes[type], sizes)
     },
-    /** Empty for one that the service hasn't named. */
+    /** The name of a number or a page; empty where the service has given it none. */
     getChannelName(endpoint: string): string {
       return this.channels.get(endpoint) ?? ''
     },

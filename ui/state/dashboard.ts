@@ -1,5 +1,5 @@
 // What the dashboards of ring groups and queues share: the choice of what they show and how often, and who is looked at
-// closely. Each page has its own; between windows only what `CCLiteStorageService` keeps is known.
+// closely. Each window has a state of its own, and shares only what `CCLiteStorageService` keeps.
 import { defineStore } from 'pinia'
 import type { ErgMembershipRecord, MemberEndpointStatus } from '#ui/dashboards/metrics.wire.ts'
 import type { QueueRecord, RingGroupRecord } from '#ui/session/configuration.wire.ts'
@@ -17,7 +17,7 @@ export interface ErgMember {
   phoneStatus: MemberEndpointStatus
   /** In seconds since the epoch; 0 where the PBX doesn't know. */
   inStatusSince: number
-  /** Of today; nothing until they are known. */
+  /** Today's numbers of calls; missing until they are known. */
   answeredCalls?: number
   unansweredCalls?: number
 }
@@ -44,18 +44,18 @@ export const useDashboardStore = defineStore('dashboard', {
     /** The user's choices were read from the page storage. */
     dashboardStateLoaded: false,
     selectedMode: 'queue' as DashboardMode,
-    /** Null for all. */
+    /** The ring group and the queue that the dashboards show; null for all. */
     selectedErg: null as RingGroupRecord | null,
     selectedQueue: null as QueueRecord | null,
     refreshRates: defaultRates(),
     members: [] as ErgMember[],
-    /** Whose dialog is open. */
+    /** The member whose dialog is open. */
     selectedMember: null as ErgMember | null,
     /** The queue call to which the user listens, and with whom it is; empty for none. */
     callMonitorInfo: { callId: '', agentId: '' },
   }),
   actions: {
-    /** Once for each user. */
+    /** Reads the user's choices once, and then leaves them as they are. */
     loadDashboardStateFromStorage(userId: string) {
       if (this.dashboardStateLoaded) return
       this.dashboardStateLoaded = true

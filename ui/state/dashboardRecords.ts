@@ -20,7 +20,7 @@ interface ErgsAndQueues {
 }
 
 interface Config {
-  /** Of the PBX. */
+  /** The address of the PBX. */
   serverIp: string
   tenantCode: string
   edition: number | null

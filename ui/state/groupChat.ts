@@ -6,7 +6,7 @@ import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
-/** For an extension without a user, such as a fax, the server refuses the whole group. */
+/** Leaves out extensions without a user, such as a fax. For one of these, the server refuses the whole group. */
 const usersAmong = (participants: readonly Contact[]) => participants.filter(({ user_id }) => user_id)
 
 function add(list: Contact[], participant: Contact): void {
@@ -95,7 +95,7 @@ export const useGroupChatStore = defineStore('groupChat', {
   },
 })
 
-/** The picked contacts as the PBX gave them: after a reload the directory comes later. */
+/** The picked contacts are kept as records of the PBX, since after a reload the directory isn't there yet. */
 keepForm(
   'new group',
   () => {

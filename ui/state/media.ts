@@ -13,9 +13,9 @@ export interface HeadsetDevice {
 interface MediaState {
   deviceList: MediaDeviceInfo[]
   headsetDeviceList: HeadsetDevice[]
-  /** What came of the last question for the microphone, as text. */
+  /** How the last request for the microphone ended, as text. */
   audioPermission: string | null
-  /** Told when the text was stored: later the language may be another. */
+  /** Whether that text means a yes. This is worked out when the text is stored, since the language may change later. */
   isAudioAccepted: boolean
 }
 
@@ -77,7 +77,7 @@ async function allowedHeadsets(): Promise<HeadsetDevice[] | undefined> {
   return hid?.getDevices()
 }
 
-/** The only one there is; else the one that the user has saved, or the first where nothing is saved. */
+/** Picks the only headset there is; else the one that the user has saved, or the first where nothing is saved. */
 function chooseHeadset(devices: readonly HeadsetDevice[]): HeadsetDevice | undefined {
   if (devices.length <= 1) return devices[0]
   const { headsetDevice } = readSaved('audio')

@@ -59,13 +59,13 @@ interface ModalsState {
   /** Whose contact information is shown; empty for nobody's. */
   contactInfoExtension: string
   forwardMessageModalData: ForwardMessageModalData
-  /** Of which message it is shown who has seen it. */
+  /** The message for which the dialog shows who has seen it. */
   messageInfoModalData: string
   invalidSmsNumberModalData: { isOpened?: boolean; number?: string }
   smsDestinationModalOpen: boolean
   smsDestinationModalData: { contact?: SmsContact; destinationNumber?: string }
   smsSharedDIDModalData: { contacts?: Contact[]; sharedNumber?: string }
-  /** Open while there are `participants`, and be it none of them because a guest is asked alone. */
+  /** The dialog is open while there is a list of `participants`. The list is empty where only a guest is invited. */
   organizeMeetingModalData: {
     participants?: Contact[]
     guest?: { email: string; name: string }
@@ -78,7 +78,7 @@ interface ModalsState {
   /** Which group of a table's columns is explained. */
   dashboardTableModal: { tableGroup?: ColumnGroup; isOpen?: boolean }
   displayConversationHistoryModal: boolean
-  /** With the closed conversation that is shown as its `selectedHistoryTicket`. */
+  /** The conversation whose history is shown. Its `selectedHistoryTicket` is the closed one that is open in the dialog. */
   conversationHistoryModalData: Ticket | null
   selectedCallerId: string
   selectedCallerIdType: CallerIdType

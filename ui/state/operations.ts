@@ -64,7 +64,7 @@ export interface StoreModule<S> {
   namespaced: boolean
   state: () => S
   ends: Ends<S>
-  /** Lets go of what the state holds elsewhere, before that ends with the link. */
+  /** Ends what the state refers to outside the store, before the state is cleared at the end of the link. */
   release?: (state: S) => void
   getters: Record<string, (state: S) => unknown>
   mutations: Record<string, (state: S, payload: never) => void>

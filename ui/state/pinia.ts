@@ -5,7 +5,7 @@ import { onEnd, takeBack, type End, type Ends } from '#ui/foundation/endings.ts'
 
 declare module 'pinia' {
   export interface DefineStoreOptionsBase<S extends StateTree, Store> {
-    /** A store with a setup function says one word, and has a `$reset` of its own. */
+    /** When the state ends. A store with a setup function says it in one word, and has a `$reset` of its own. */
     ends: Ends<S>
   }
 }
@@ -16,7 +16,7 @@ setActivePinia(pinia)
 createApp({}).use(pinia)
 
 pinia.use(({ store, options }) => {
-  // The compiler asks for it only where the store is one record of options.
+  // The compiler asks for `ends` only where the store is one record of options.
   if (!('ends' in options)) throw new Error(`The store "${store.$id}" doesn't say when it ends`)
   const { ends, state } = options
   const endWith = (end: End) =>

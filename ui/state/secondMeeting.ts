@@ -1,4 +1,4 @@
-// Whoever is in a meeting can't come to another one. What tells them so goes with the meeting.
+// Tells users who are in a meeting that they can't join another one. The notice stays until that meeting has ended.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 

@@ -34,7 +34,7 @@ const defaults = () => ({
   lastActiveTabs: {} as ById<number>,
 })
 
-/** 0, false and a record are values. */
+/** Whether a filter has no value. 0, false and a record are values. */
 const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : (value ?? '') === '')
 
 export const useFiltersStore = defineStore('filters', {

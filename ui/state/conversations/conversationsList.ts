@@ -134,12 +134,12 @@ export class ConversationsList {
     return conversations.sort(compareConversations)
   }
 
-  /** The search itself goes behind Vue's proxies: chats come by the thousand, and each is looked for among all. */
+  /** The search reads the raw list and not Vue's proxies: chats come by the thousand, and each is looked for among all. */
   private findToChange(predicate: Predicate): Conversation | undefined {
     return this.conversations[toRaw(this).conversations.findIndex(predicate)]
   }
 
-  /** More than one while there are several calls with the same party. */
+  /** The entries that show a chat: more than one while there are several calls with the same party. */
   private entriesOfChat(id: string): Conversation[] {
     const hasChat = ({ chat_session }: Conversation) => chat_session?.id === id
     return toRaw(this).conversations.flatMap((entry, at) => (hasChat(entry) && this.conversations[at]) || [])
@@ -150,7 +150,7 @@ export class ConversationsList {
     const entry = this.conversations[index]
     if (!entry) return
     const { remote_extension, chat_session } = entry
-    // A party that can't be told is nobody else's: its entry stands alone.
+    // An entry whose party isn't known has no other entry beside it.
     const isOnly =
       remote_extension === null ||
       this.filter((other) => other.remote_extension === remote_extension).length === 1

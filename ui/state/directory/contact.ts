@@ -108,8 +108,8 @@ export class Contact {
     return this.#changing.mobile_phones
   }
 
-  // Read with formats, written as the PBX has them.
-  // eslint-disable-next-line @typescript-eslint/related-getter-setter-pairs
+  // The getter gives numbers with their formats. The setter takes them as the PBX has them. eslint-disable-next-line
+  // @typescript-eslint/related-getter-setter-pairs
   get mobilePhones(): DescribedPhoneNumber[] {
     return this.mobile_phones.flatMap((entry) =>
       Object.entries(entry)
@@ -133,7 +133,7 @@ export class Contact {
     ]
   }
 
-  /** The texts of `phoneNumbers` alone, for an index of all contacts: nobody can watch them. */
+  /** The texts of `phoneNumbers` alone, for an index of all contacts. They aren't reactive. */
   get numbers(): string[] {
     const mobiles = this.#fields.mobile_phones.flatMap((entry) => Object.keys(entry).slice(0, 1))
     return [...this.smsNumbers.map(({ number }) => number), ...mobiles]
@@ -170,11 +170,15 @@ export class Contact {
     Object.assign(this.#fields, { hint, updatingAvatar, newAvatarUploadFile })
   }
 
-  /** Vue makes the proxy once, when somebody first looks: most of a large directory never needs one. */
+  /**
+   * The changing fields, reactive. Vue makes the proxy once, at the first look: most contacts of a large directory never need
+   * one.
+   */
   get #changing(): ChangingFields {
     return shallowReactive(this.#fields)
   }
 }
 
-// The store would wrap each contact of a directory of thousands otherwise. Inherited, so no contact carries the mark.
+// Keeps the store from wrapping each of thousands of contacts in a proxy. Contacts inherit the mark, so that none has to carry
+// it.
 markRaw(Contact.prototype)

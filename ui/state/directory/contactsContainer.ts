@@ -45,7 +45,7 @@ export class ContactsContainer {
     return (this.#byName().get(name.toLowerCase())?.length ?? 0) > 1
   }
 
-  /** Somebody but the given one goes by it. */
+  /** Whether somebody other than the given contact has the name. */
   isNameOfAnother(name: string, one?: Contact): boolean {
     const namesakes = this.#byName().get(name.toLowerCase()) ?? []
     return namesakes.some((contact) => contact !== one)

@@ -8,11 +8,11 @@ export interface Named {
   readonly extension?: string
 }
 
-/** Empty where the name alone says who it is. */
+/** The extension that belongs beside a name; empty where the name alone says who it is. */
 export const numberBeside = ({ name, extension = '' }: Named): string =>
   store.state.contacts?.isNameShared(name) ? extension : ''
 
-/** As one text; where it may be cut off, `PersonName` keeps the number in view. */
+/** The name and that extension as one text. Where it may be cut off, `PersonName` keeps the extension in view. */
 export function distinctName(person: Named): string {
   const number = numberBeside(person)
   return number ? `${person.name} (${number})` : person.name
@@ -23,11 +23,11 @@ interface Reached {
   readonly name: string
   /** An extension, an outside number or an e-mail address. */
   readonly number: string
-  /** By what else they are known, where somebody with several numbers is to be no namesake of their own. */
+  /** What all entries of one person share. With it, somebody with several numbers doesn't count as a namesake of their own. */
   readonly id?: string | undefined
 }
 
-/** Also one who calls from a mobile. */
+/** Finds a colleague by the extension, or by the name and one of the other numbers, such as that of a mobile. */
 export function colleagueOf({ name, number }: Reached): Contact | undefined {
   const { contacts } = store.state
   const isNamed = (contact: Contact) => contact.name.toLowerCase() === name.toLowerCase()

@@ -2,8 +2,8 @@
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 /**
- * How somebody comes, as they chose on the page before this very meeting. Otherwise both are off. It is read as late as
- * possible: whoever waits for the meeting may change their mind.
+ * Which devices are on when somebody joins, as they chose on the page before this meeting. Without a choice, both are off. It
+ * is read as late as possible: whoever waits for the meeting may change their mind.
  */
 export interface JoinChoice {
   readonly camera: boolean
@@ -30,8 +30,8 @@ export interface MeetingSession {
   /** Joins with what the meeting server answered. */
   initialize(reply: { response: { payload: OngoingMeetingData } }, choice?: JoinChoice): void
   /**
-   * Joins as a guest, who has no link to the meeting server. Why not is in the store of the ongoing meeting. Aborted, it
-   * starts nothing any more.
+   * Joins as a guest, who has no link to the meeting server. If that fails, the store of the ongoing meeting says why. Once the
+   * signal is aborted, nothing more is started.
    */
   initializeWithUrl(guest: JoiningGuest, signal: AbortSignal): Promise<void>
   updateOngoingMeetingData(data: OngoingMeetingData): void

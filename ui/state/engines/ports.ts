@@ -35,7 +35,7 @@ export type ChatEvent = Record<string, unknown> & { event: string }
 /** The operations of the chat engine that take an event as it comes. */
 export type ChatEventHandler = keyof typeof eventHandlers
 
-/** Nobody below waits for a notification. */
+/** The same operations for callers that only notify, and wait for no result. */
 type Raising<Operations> = {
   [Name in keyof Operations]: Operations[Name] extends (...given: infer Given) => unknown
     ? (...given: Given) => unknown

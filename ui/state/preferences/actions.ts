@@ -23,13 +23,13 @@ interface CustomRingtone {
   name?: string
 }
 
-/** The devices start processes of their own, which would hold up the first screen. */
+/** How long the devices wait for the first screen. They start processes of their own, which would hold it up. */
 const FIRST_SCREEN_MS = 2000
 
-/** The user's id follows. */
+/** The user's id follows this name. */
 const RINGTONE_SETTING = 'custom_ringtone_data_'
 
-/** An action that is the mutation and no more. */
+/** Makes an action that only commits the mutation. */
 const only = commits<typeof mutations>()
 
 /** Saves a preference, and does what else its change asks for. */
@@ -64,7 +64,7 @@ export const actions = {
 
   async loadDevices({ commit }: Context): Promise<void> {
     const userId = session.currentUserId
-    // A call wants the devices that the user chose, and can come at once.
+    // A call ends this wait, since it wants the devices that the user chose, and can come at once.
     const isCalling = () => engine('callManager').callSessions.length > 0
     await until(isCalling).toBe(true, { timeout: FIRST_SCREEN_MS })
     if (userId !== session.currentUserId) return
@@ -109,7 +109,7 @@ export const actions = {
   setUseDeskphone: sets(setters.setUseDeskphone, holdToForced),
   setUseSoftphone: sets(setters.setUseSoftphone, holdToForced),
 
-  /** No sound removes the one that is saved. Fails when the user's database does. */
+  /** Without a sound, the saved one is removed. Fails when the user's database does. */
   async setCustomRingtone({ commit }: Context, { data = '', name = '' }: CustomRingtone): Promise<void> {
     const userId = session.currentUserId
     const database = DatabaseServiceFactory.get()
@@ -119,12 +119,12 @@ export const actions = {
     SettingsStorageService.customRingtoneName(userId).set(data ? name : null)
     if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
   },
-  /** A sound without a name was left behind when its saving ended half way. */
+  /** A sound without a name was left behind when its saving ended half way, and is removed. */
   async loadCustomRingtoneData({ state, commit }: Context): Promise<void> {
     const userId = session.currentUserId
     let data: string | null = null
     try {
-      // The sign-in may still be opening it.
+      // The sign-in may still be opening the database.
       const database = await DatabaseServiceFactory.create()
       if (userId !== session.currentUserId) return
       data = await database.getSettingValue(RINGTONE_SETTING + userId)
@@ -175,7 +175,7 @@ export const actions = {
   setSystemSettingsTheme: only('SET_SYSTEM_SETTINGS_THEME'),
 }
 
-/** Points to a headset that is there while the user's own isn't, and so isn't saved. */
+/** Uses a headset without saving it: it may only stand in for the user's own, which isn't plugged in. */
 function takeHeadset({ state, commit }: Context, device: string): void {
   const previous = state.audio.headsetDevice
   commit('SET_PREFERENCE', { section: 'audio', name: 'headsetDevice', value: device })

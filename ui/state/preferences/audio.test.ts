@@ -13,7 +13,7 @@ registerEngine('callManager', { callSessions } as never)
 
 const loadMediaDevices = vi.spyOn(mediaManager, 'loadMediaDevices').mockResolvedValue()
 
-/** Like "changeAudioInput usb". */
+/** The devices that calls were led to, such as "changeAudioInput usb". */
 const applied: string[] = []
 
 async function plugIn(...ids: string[]): Promise<void> {

@@ -4,9 +4,11 @@ import { textOrEmpty } from '#ui/foundation/checks.ts'
 export interface Kind<Value> {
   /** Takes the value itself or its text. Without one it gives the default. */
   readonly read: (saved?: unknown) => Value
-  /** Its name in its section's record, where that is another. */
+  /** The preference's name in the record of its section, where it has another one there. */
   readonly savedAs?: string
-  /** What a record without it means, where that isn't the default: its user chose when there was no such preference. */
+  /**
+   * The value for a record that lacks the preference, where that isn't the default. Such a record is older than the preference.
+   */
   readonly inOldRecords?: Value
 }
 

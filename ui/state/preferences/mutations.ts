@@ -48,7 +48,7 @@ export const mutations = {
     phone.updateLocationModalShown = true
     phone.selectedEmergencyAddressId = addressId
   },
-  /** Of the chosen address; nothing removes what was typed for it. */
+  /** Sets the floor and the room of the chosen address. Without an override, both are removed. */
   SET_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES({ phone }: PreferencesState, override?: FloorAndRoom): void {
     const { selectedEmergencyAddressId: id, emergencyAddressFloorAndRoomOverrides: overrides } = phone
     if (id === null) return

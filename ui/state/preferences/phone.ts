@@ -41,7 +41,7 @@ export const ownPhoneState = (): OwnPhoneState => ({
   customRingtoneName: '',
 })
 
-/** What the signed-in user has saved. */
+/** Loads what the signed-in user has saved. */
 export function loadPhone(phone: PreferencesState['phone']): void {
   const userId = session.currentUserId
   const settings = SettingsStorageService

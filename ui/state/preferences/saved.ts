@@ -11,12 +11,12 @@ const ownKeys: Partial<Record<Section, string>> & { phone: string } = {
   search: 'settings',
 }
 
-/** How a name stands in a key. */
+/** A preference's name as it stands in a key. */
 const hyphenated = (name: string) => name.replaceAll(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
 const recordKey = (section: Section) => `preferences-${section}-${session.currentUserId}`
 const ownKey = (start: string, name: string) => `${start}-${hyphenated(name)}-${session.currentUserId}`
 
-/** With the default for whatever isn't saved. */
+/** The saved values of a section, with the default for whatever isn't saved. */
 export function readSaved<S extends Section>(section: S): Values[S] {
   const start = ownKeys[section]
   const record = start ? undefined : parseRecord(pageStorage.getItem(recordKey(section)))

@@ -3,7 +3,7 @@ import { capitalize } from 'vue'
 import type { Section, Values } from '#ui/state/preferences/table.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** Actions by names that are put together here. */
+/** `dispatch` without the compiler's checks, since the names of the actions are put together here. */
 const run = dispatch as (action: string, value: unknown) => Promise<unknown>
 
 /** The signed-in user's own, to read and to set. What is set is saved. */

@@ -21,7 +21,7 @@ export const configurationActions = {
     const isWebRTCEnabled = reply.sip_config?.webrtc_enabled
     if (isWebRTCEnabled !== undefined) commit('SET_WEBRTC_ENABLED', isWebRTCEnabled)
     const footer = reply.sms_options?.sms_footer_text
-    // An empty one was removed by the administrator.
+    // An empty footer is passed on as well: the administrator has removed it.
     if (footer !== undefined) engine('sms').setSMSFooter(footer)
     if (reply.additional_options) commit('SET_CORVANE_ADDITIONAL_OPTIONS', reply.additional_options)
     const phone = store.getters.getCorvaneConfigFieldValue('varnok_default_client_phone')

@@ -45,9 +45,9 @@ export const directoryMutations = {
 }
 
 export const directoryActions = {
-  /** For those of whom the PBX has said nothing. */
+  /** Gives a presence to all contacts of whom the PBX has said nothing. */
   async addMissingPresence(): Promise<void> {
-    // Behind Vue's proxies, or each of thousands would get one.
+    // The search reads the raw records, or each of thousands would get a proxy of Vue's.
     const known = toRaw(store.state.presence.presence)
     for (const { extension } of store.state.contacts?.array ?? [])
       if (!known.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)

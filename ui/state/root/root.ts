@@ -19,7 +19,7 @@ export const root = {
     ...selectionMutations,
     ...conversationMutations,
 
-    /** Takes back what ends now, here and in every module. What a module lets go may still be asked about. */
+    /** Clears what ends now, here and in every module. The modules' `release` runs first, since it may still need the state. */
     CLEAR_STATE(state: RootState, end: End = 'link'): void {
       const stateOf = (module: string) => (state as unknown as Record<string, unknown>)[module] as never
       const modules = Object.entries(presentModules())

@@ -42,7 +42,7 @@ export const fieldMutations = {
   setCallerIDType: sets('callerIDType'),
   setRedialNum: sets('redialNum'),
 
-  /** Nothing clears it. */
+  /** Without `info`, the field is cleared. */
   SET_CORVANE_INFO(state: RootState, info?: CorvaneInfo | null): void {
     state.corvaneInfo = info ?? null
   },
@@ -101,7 +101,7 @@ export const fieldActions = {
   saveNotifications({ state, commit }: Context, notices: RootState['notifications']): void {
     commit('SET_FIELDS', { notifications: [...state.notifications, ...notices] })
   },
-  /** One notice only, though every failed SMS has the same code. */
+  /** Removes one notice only, though every failed SMS has the same code. */
   removeSingleNotification({ state, commit }: Context, notice: SystemNotice): void {
     const at = state.notifications.findIndex(
       (other) =>

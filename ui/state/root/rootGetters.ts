@@ -148,7 +148,10 @@ export const rootGetters = {
         .sort((a, b) => (pinnedAt(a) === pinnedAt(b) ? 0 : pinnedAt(a) > pinnedAt(b) ? -1 : 1))
     },
 
-  /** All others. A chat without messages stays only while it is open, or was the last empty one that was. */
+  /**
+   * The conversations that aren't pinned. Of the chats without messages, only the open one is listed, and the empty one that was
+   * opened last.
+   */
   sortedFilteredConversations:
     () =>
     (

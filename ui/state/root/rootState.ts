@@ -75,7 +75,7 @@ export interface RootState {
   /** The editions that the account may use, ascending. */
   allowedEditions: Edition[]
   contacts: ContactsContainer | null
-  /** Those who left; the chats with them stay. */
+  /** Users who have left the directory. The chats with them stay. */
   archivedUsers: ArchivedUserRecord[]
   departments: string[]
   v2Departments: DepartmentRecord[]
@@ -150,7 +150,7 @@ export interface RootState {
   isAllowedToFirstTimeLoginRoute: boolean
   /** A number handed in from outside; the dial pad takes it up. */
   clickToDialNumber: string
-  /** It is dialled without the user's doing: they have agreed to it already, or it can do no harm. */
+  /** The number is dialled without asking the user, who has agreed already, or whom the call can't harm. */
   isClickToDialConfirmed: boolean
   /** Kept while a second factor or an edition is asked for. */
   authResponse: Partial<LoginReplyRecord> | null

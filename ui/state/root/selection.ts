@@ -51,7 +51,7 @@ export const selectionMutations = {
 }
 
 export const selectionActions = {
-  /** Takes any record with an extension, a contact for one. Nothing closes what is open. */
+  /** Opens a contact, given any record with its extension. Without one, what is open is closed. */
   async selectExtension(_: unknown, selection?: SelectedExtension | null): Promise<void> {
     const { extension, callSession } = selection ?? {}
     commit('SET_SELECTED_EXTENSION', extension ? { extension, callSession: callSession ?? null } : '')
@@ -123,7 +123,7 @@ export const selectionActions = {
   },
 }
 
-/** As they are saved: the state has them only once the conversations sidebar was open. */
+/** The closed chats as they are saved, since the state has them only once the conversations sidebar was open. */
 const closedChats = (): string[] => readClosedChats(session.currentUserId)
 
 function saveClosedChats(ids: string[]): void {

@@ -4,7 +4,7 @@ import { logger } from '#ui/foundation/logger.ts'
 
 type NamedLocation = Extract<RouteLocationRaw, { name?: unknown }>
 
-/** The small windows have none. */
+/** The page's router. The small windows have none. */
 let router: Pick<Router, 'push' | 'currentRoute' | 'hasRoute'> | undefined
 
 export function bindRouter(ofPage: typeof router): void {
@@ -20,7 +20,7 @@ export function hasRoute(name: NonNullable<NamedLocation['name']>): boolean {
   return router?.hasRoute(name) ?? false
 }
 
-/** Opens a screen. One that this program doesn't have leaves the user where he is. */
+/** Opens a screen. One that this program doesn't have leaves the user where they are. */
 export async function openRoute(location: NamedLocation): Promise<void> {
   if (!router || !location.name) return
   if (router.hasRoute(location.name)) await router.push(location)

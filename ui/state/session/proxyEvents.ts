@@ -85,7 +85,7 @@ export interface CvproxyEvents {
   'auth-err': [code: number, message: string]
   'sso-auth-err': [code: number, message: string]
   'verification-error': [code: number]
-  /** What an earlier login was refused for no longer holds. */
+  /** The reason for which an earlier login was refused no longer holds. */
   'clear-auth-err': []
   /** The text of a frame, after it was handed on. */
   'recv-msg': [text: string]

@@ -108,7 +108,10 @@ export const socket = {
     srvExtractedHost: '',
     appName: Branding.APP_NAME,
   }),
-  /** `logout` says what goes: the next sign-in fills the rest before its user is known. */
+  /**
+   * `logout` clears what has to go. The rest must not end with the user, since the next sign-in fills it before its user is
+   * known.
+   */
   ends: 'never',
   getters: {
     isMultitenantMode: (state: SocketModuleState): boolean => state.tenantCode !== '',
@@ -124,7 +127,7 @@ export const socket = {
     logout({ commit }: Context) {
       commit('LOGOUT')
       commit('SET_TENANT_CODE', '')
-      // A question to the user who has gone.
+      // An open question was meant for the user who has gone.
       useConfirmDialog().reset()
     },
     storeCustomHost({ commit }: Context, host: string) {
