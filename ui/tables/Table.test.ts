@@ -175,7 +175,7 @@ test('columns fill the room with what they have beyond their headers, and only t
   expect(draw({ name: 500, state: 200 }, 900)).toEqual([600, 300])
   const actions = { ...column('actions'), size: 80, enableResizing: false }
   expect(draw({ name: 500, state: 200, actions: 300 }, 980, [...columns, actions])).toEqual([600, 300, 80])
-  // The header wins over the maximum, and the last one takes what that leaves.
+  // What a header needs wins over its column's maximum, and the last column takes what is left.
   expect(draw({}, 900, [{ ...column('name'), maxSize: 200 }, column('state')])).toEqual([400, 500])
 })
 
@@ -232,7 +232,7 @@ test('an edge moves alone, and widths from a wide window fit into a narrow one',
   const wider = drag({}, 1600, 500)
   expect(draw(wider, 1600)).toEqual({ name: 400, title: 500, state: 400, devices: 300 })
   expect(sumOf(Object.values(draw(wider, 800)))).toBe(800)
-  // Whoever wants more than there is room for scrolls, in a narrow window as far as in the wide one.
+  // Columns that the user made wider than the room are scrolled to, in a narrow window as far as in the wide one.
   const widest = drag(wider, 1600, 750)
   expect(draw(widest, 1600)).toEqual({ name: 400, title: 750, state: 400, devices: 100 })
   expect(sumOf(Object.values(draw(widest, 800)))).toBe(850)

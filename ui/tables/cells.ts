@@ -24,7 +24,10 @@ export const getCellElement = (
   } = {},
 ): VNode => h(TableDataActionCell, props, { default: content, button })
 
-/** A component of its own: a value that changes redraws its cell alone, and a row that moves redraws none. */
+/**
+ * The content of a cell is a component of its own: a value that changes redraws its cell alone, and a row that moves redraws
+ * none.
+ */
 export const CellContent: FunctionalComponent<{ column: TableColumn; record: unknown; rowId: string }> = ({
   column,
   record,

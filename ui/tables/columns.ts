@@ -18,7 +18,7 @@ export interface TableRow<Item> extends FilterRow {
 
 export interface ColumnMeta {
   filterType?: FilterType
-  /** Of the pop-over; also the column's name where its header is no text. */
+  /** The title of the filter's pop-over, and the column's name where its header is no text. */
   filterTitle?: string
   filterPlaceholderText?: string
   /** Whether the options have a search field; they do unless this is false. */
@@ -99,7 +99,7 @@ export const canFilter = (column: TableColumn): boolean =>
 export const canHold = (column: TableColumn, filterValue: unknown, isForServer?: boolean): boolean =>
   canFilter(column) && hasFormOf(column.meta?.filterType, filterValue, isForServer)
 
-/** These say whose row it is. */
+/** These columns can't be hidden, since they say whose row it is. */
 const ALWAYS_SHOWN = new Set(['name', 'callId', 'member'])
 
 export const canHide = ({ id }: Pick<TableColumn, 'id'>): boolean => !ALWAYS_SHOWN.has(id)

@@ -16,7 +16,7 @@ import {
 
 const keysOf = (value: unknown) => normalizeToArray(value).map(extractValue)
 
-/** What asks whether a cell has a text. Numbers are also found as they are shown. */
+/** Returns a function that tells whether a cell's value has the text. Numbers are also found as they are shown. */
 export function finderOf(text: string): (value: unknown) => boolean {
   const wanted = [...new Set([text, textToFind(text)])].map((one) => one.toLowerCase())
   return (value) => {

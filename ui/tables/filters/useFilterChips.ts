@@ -6,7 +6,7 @@ import type { Key } from '#ui/tables/filters/filterValues.ts'
 import type { TableState } from '#ui/tables/state/useTableState.ts'
 
 export function useFilterChips({ filters }: Pick<TableState, 'filters'>, data: () => readonly unknown[]) {
-  /** By column. What was found is kept, since its last row may go while the filter stays. */
+  /** The texts of chosen values, by column. They are kept, since the last row with a value may go while the filter stays. */
   const found = new Map<string, Map<Key, string>>()
 
   function namesOf(column: TableColumn, keys: readonly Key[]): ReadonlyMap<Key, string> {

@@ -38,10 +38,10 @@ export function useColumnSizing(
     contentSizes.value = scroller.value.matches(':hover') ? { ...sizes, ...contentSizes.value } : sizes
     headerMinSizes.value = computeHeaderMinSizes(scroller.value, columns.value, contentSizes.value)
   }
-  /** How often rows or letters have come that may need other widths. */
+  /** Counts how often something has come that may need other widths: rows, or the font. */
   const arrivals = ref(0)
   const fitContents = () => arrivals.value++
-  // To measure lays the table out twice, so all that comes with its first drawing has it done once.
+  // Measuring lays the table out twice, so it is done once for all that comes with the first drawing.
   watch([scroller, columns, isVisible, arrivals], measure, { flush: 'post' })
   if (document.fonts.status !== 'loaded') void document.fonts.ready.then(fitContents)
 

@@ -19,7 +19,7 @@ export const isPinned = (column?: TableColumn): boolean => column?.meta?.pinned 
 export const clampWidth = (column: TableColumn, width: number, minimum = UNMEASURED_MIN_SIZE): number =>
   Math.max(minimum, Math.min(width, column.maxSize ?? DEFAULT_COLUMN_MAX_SIZE))
 
-/** At least; and exactly, where a column can't be resized. */
+/** The least width that a column needs. Where it can't be resized, it is the exact one. */
 export function neededWidth(column: TableColumn, minimums: Widths): number {
   const { id, size, minSize = DEFAULT_COLUMN_MIN_SIZE } = column
   return !canResize(column) && size ? size : (minimums[id] ?? minSize)
@@ -60,7 +60,10 @@ export function growWithContents(former: Widths, scroller: HTMLElement): Widths 
   return sizes
 }
 
-/** What a column's contents don't need it gives to others, unless they may change while they show. */
+/**
+ * The least width of a column, or less where its contents need less, so that other columns get the room. Contents that may
+ * change while they show keep it.
+ */
 function minSizeOf({ id, meta, minSize = DEFAULT_COLUMN_MIN_SIZE }: TableColumn, contents: Widths): number {
   return meta?.live ? minSize : Math.min(minSize, contents[id] ?? minSize)
 }
@@ -75,7 +78,7 @@ export function computeHeaderMinSizes(
     const column = columns.find(({ id }) => id === cell.dataset.columnId)
     if (column) minimums[column.id] = Math.max(neededBy(cell), minSizeOf(column, contents))
   }
-  // What a group's header needs beyond its columns is the last one's.
+  // What a group's header needs beyond its columns is added to the last of them.
   let end = 0
   for (const cell of table.querySelectorAll<HTMLTableCellElement>('tr:first-child > .table-header')) {
     const group = columns.slice(end, (end += cell.colSpan)).map(({ id }) => minimums[id] ?? 0)
@@ -96,7 +99,7 @@ function fillRoom(columns: readonly TableColumn[], widths: Widths, minimums: Wid
 /** Under this key stands beside the kept widths how far the table went beyond its room. */
 const BEYOND = ''
 
-/** How wide the widest may be where not all get what they want: few are cut so. */
+/** The width that no column may exceed where not all get what they want. That way, only a few are cut. */
 function levelOf(parts: readonly { need: number; wanted: number }[], room: number): number {
   const widthAt = (level: number) =>
     sumOf(parts.map(({ need, wanted }) => Math.max(need, Math.min(wanted, level))))

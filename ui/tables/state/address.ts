@@ -10,7 +10,7 @@ export type QueryValues = Record<string, string | undefined>
 
 interface Source {
   values: () => QueryValues
-  /** Of the page that it stands on. */
+  /** The path of the page that the source stands on. */
   path: string | undefined
 }
 
@@ -22,7 +22,7 @@ export class Address {
   #timer: ReturnType<typeof setTimeout> | undefined
   /** Where a navigation under way leads: replacing the query would cancel it. */
   #destination: unknown
-  /** What the store had when the address came. */
+  /** The filters that the store had when the address came. */
   #earlierFilters = filtersOfAll()
 
   constructor(router?: Router) {
@@ -44,12 +44,15 @@ export class Address {
     return typeof value === 'string' ? value : undefined
   }
 
-  /** A link may filter a table whose tab is still to be opened: that is newer than what the address says. */
+  /**
+   * Whether the store's filters are newer than what the address says. A link may filter a table whose tab is still to be
+   * opened.
+   */
   hasNewerFilters(tableId: string): boolean {
     return this.#earlierFilters[tableId] !== filtersOfAll()[tableId]
   }
 
-  /** For as long as the calling component lives. */
+  /** Keeps the values in the address for as long as the calling component lives. */
   mirror(values: () => QueryValues): void {
     const source = { values, path: this.#router?.currentRoute.value.path }
     this.#sources.add(source)
@@ -93,7 +96,7 @@ export class Address {
 
 const addresses = new Map<Router | undefined, Address>()
 
-/** That of the router, or in a detached window, which has none, the window's own. */
+/** The address that belongs to the router. A detached window has no router, and an address of its own. */
 export function useAddress(): Address {
   const router = inject(routerKey, undefined)
   const address = addresses.get(router) ?? new Address(router)

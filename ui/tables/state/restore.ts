@@ -54,7 +54,7 @@ function readPagination(page: string | null, size: string | null): Pagination | 
     : { pageIndex: 0, pageSize: DEFAULT_PAGE_SIZE }
 }
 
-/** What is no JSON text stands as it is: `1e3` is a search, not a number. */
+/** Anything but a text in quotation marks is taken as it stands: `1e3` is a search, and not a number. */
 function parseGlobalFilterQueryParam(text: string | null): string {
   const parsed = parseJson(text)
   return typeof parsed === 'string' ? parsed : (text ?? '')
@@ -71,7 +71,7 @@ export function restoreTable(options: TableOptions<unknown>, address: Address): 
   const sort = !serverSideData && readSort(key('sort'), columns)
   if (sort) tables.setTableColumnSort(tableId, sort)
 
-  // The page belongs to the filters.
+  // The number of the page belongs to the filters, so the address gives both or neither.
   if (!address.hasNewerFilters(tableId)) {
     const filters = readFilters(key('filters'), columns, serverSideData)
     if (filters) {

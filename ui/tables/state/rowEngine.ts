@@ -1,4 +1,5 @@
-// The headless engine, set up for our columns, and the search. They are fed from outside and change nothing themselves.
+// Filters, sorts and searches the rows of a table. The engine is a library that draws nothing. It is given its state from
+// outside, and changes nothing itself.
 import {
   columnFacetingFeature,
   columnFilteringFeature,
@@ -27,7 +28,7 @@ const features = tableFeatures({
   columnMeta: {} as { described: TableColumn },
 })
 
-/** The engine looks into no record itself. */
+/** The engine doesn't look into records itself, so any type will do. */
 type Item = Record<string, unknown>
 
 export interface EngineInput {

@@ -75,7 +75,9 @@ export function useTableRows(
     return matches.value.slice(pageIndex.value * pageSize, (pageIndex.value + 1) * pageSize)
   })
 
-  /** None moves beneath an open menu, nor pushes its row off the page. */
+  /**
+   * While the menu of a row is open, the rows stay as they are: none moves beneath the menu, nor pushes its row off the page.
+   */
   const rows = computed((former?: typeof rowsOfPage.value) => {
     const isOpen = ({ id }: { id: string }) => id === options.activeDropdownRowId
     return former?.some(isOpen) && matches.value.some(isOpen) ? former : rowsOfPage.value
