@@ -20,7 +20,7 @@ export function useHeadsetChoice() {
   const { hid } = navigator as {
     hid?: { requestDevice(options: { filters: object[] }): Promise<HeadsetDevice[]> }
   }
-  /** Empty while none is known. */
+  /** The name of the primary Poly device; empty while none is known. */
   const primary = ref('')
 
   /** One headset is several devices of one name. */

@@ -13,7 +13,7 @@ async function open(deviceId: string): Promise<MediaStream | undefined> {
   }
 }
 
-/** Without a stream while the microphone opens, and when it can't be opened. One that is plugged in again opens anew. */
+/** Holds nothing while the microphone opens, and when it can't be opened. One that is plugged in again opens anew. */
 export function useMicrophoneStream(deviceId: () => string): ShallowRef<MediaStream | undefined> {
   const stream = shallowRef<MediaStream>()
   watch(

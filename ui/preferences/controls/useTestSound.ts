@@ -15,10 +15,10 @@ interface Sound {
 export function useTestSound<Test extends string>() {
   /** The test that is heard. */
   const playing = shallowRef<Test>()
-  /** Also while it is still starting. */
+  /** The test that plays, or is still starting. */
   let current: { test: Test; element: HTMLAudioElement; ownUrl: string } | undefined
 
-  /** Without a name, whichever plays. */
+  /** Stops the named test. Without a name, it stops whichever plays. */
   function stop(test?: Test): void {
     if (!current || (test && test !== current.test)) return
     current.element.pause()

@@ -94,7 +94,8 @@ export function useConnection(manager: IntegrationManager, { id, auth_method }: 
     submit: (credentials: CRMLoginCredentials) => whileBusy(() => signInWith(credentials)),
     disconnect: () =>
       whileBusy(async () => {
-        // Wanted, and so no end that somebody has to be told of.
+        // The new status is stored before the CRM is asked for it, or the user would be told that the sign-in has ended, as
+        // wanted.
         if (await manager.logOutFromIntegration(id))
           crms.setIntegrationAuthStatus(id, IntegrationAuthStatus.UNAUTHENTICATED)
         await fetchAndStoreSingleActiveCRMIntegrationStatus(id)
