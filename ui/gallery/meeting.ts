@@ -56,7 +56,7 @@ export function openMeeting(): void {
   ownSide.audioState = AudioStates.AudioJoinSuccess
 }
 
-/** The first is the user. Every fourth has no camera. */
+/** Makes the meeting one of so many people. The first is the user, and every fourth has no camera. */
 export function seatPeople(count: number): void {
   for (const uuid of participants.participants.keys())
     if (Number(uuid.split('-')[1]) >= count) {
@@ -86,7 +86,7 @@ function addPerson(index: number): void {
   })
 }
 
-/** All others fall silent. */
+/** Lets one person talk. All others fall silent. */
 export function letTalk(index: number): void {
   for (const { uuid, audioStatus } of participants.participants.values()) {
     const talking = uuid === uuidOf(index)
