@@ -15,7 +15,7 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 const OTHER_DEVICE_DELAY = 200
-/** So long a number waits for the softphone. Nobody expects to be put through later: it stays in the dial pad. */
+/** How long a number waits for the softphone. Nobody expects to be put through later, so then it stays in the dial pad. */
 const SOFTPHONE_WAIT_MS = 20_000
 
 function makeClickToDialCall(payload: string): void {

@@ -16,7 +16,10 @@ const commands = new Map<string, RecordCommand>([
   ['resumerec', RecordCommand.RESUME],
 ])
 
-/** Any page can ask for this, also one in front of the program: the notice waits until the program is looked at. */
+/**
+ * How long the notice of a changed recording shows. Any page can ask for the change, also one in front of the program, so the
+ * notice waits until the program is looked at.
+ */
 const NOTICE_MS = 10_000
 /** How long the PBX may take to report the change. */
 const REPORT_MS = 5000
@@ -31,7 +34,7 @@ export function handleRecordingCommand(payload: string): boolean {
   return true
 }
 
-/** What is said there isn't to be recorded, whoever else rings or waits. */
+/** The call in which the user speaks. It is what is said there that isn't to be recorded, whoever else rings or waits. */
 function findSpokenSession(): CallSession | undefined {
   const { callSessions } = engine('callManager')
   const spoken = callSessions.filter(({ incall, softphone_options }) => incall && !softphone_options.onHold)
@@ -58,12 +61,15 @@ export function takeNumber(clickToDialNumber: string, isClickToDialConfirmed: bo
     take()
     return
   }
-  // The same number once more is another wish, and whoever waits for one sees only a change.
+  // The same number once more is another wish. It is taken away first, since whoever watches for a number sees only a change.
   commit('SET_FIELDS', { clickToDialNumber: '' })
   void nextTick(take)
 }
 
-/** The codes of the PBX forward calls or open doors, and nobody calls for help by a link. */
+/**
+ * Whether a number may be dialled without a question. The codes of the PBX may forward calls or open doors, and nobody calls
+ * for help by a link.
+ */
 const isHarmless = (number: string) => !/[*#]/.test(number) && !getEmergencyNumbers().includes(number)
 
 /** A link that was opened outside the desktop program. */
