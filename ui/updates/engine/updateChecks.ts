@@ -23,7 +23,7 @@ function getQelmRequestOptions(): QelmCustomRequestOptions {
   }
 }
 
-/** Not while an update waits to be installed. */
+/** Looks for an update, unless one waits to be installed. */
 export function triggerQelmUpdateCheck(): void {
   if (!useUpdateServiceStore().updateDownloaded) desktopAPI?.checkForUpdates(getQelmRequestOptions())
 }
