@@ -9,7 +9,7 @@ const BADGE_MAX = 99
 const BADGE_FONT_SCALE = 1.4
 
 let accentColor = DEFAULT_BADGE_COLOR
-/** For drawing it anew; none until the accent colour is followed. */
+/** What the badge shows, for drawing it anew in another colour. It is set once the accent colour is followed. */
 let shown: { count: number; nonMutedCount: number } | undefined
 
 /** The digits' colour on a disc of "#rrggbb". */

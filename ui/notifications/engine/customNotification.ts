@@ -23,7 +23,7 @@ export interface NotificationOptions {
 const MOST_CHARACTERS = 500
 const shownPart = (text: string) => text.slice(0, MOST_CHARACTERS)
 
-/** Those that show or wait for their picture, by id. */
+/** The notifications that show or wait for their picture, by id. */
 const open = new Map<string, CustomNotification>()
 
 /** The bridge keeps the listener of a toast that nobody clicks, so that listener holds on to no notification. */
@@ -34,7 +34,7 @@ export class CustomNotification {
   readonly title: string
   readonly options: NotificationOptions
   readonly onClick: (() => unknown) | undefined
-  /** Takes it off the screen. */
+  /** Takes the notification off the screen. */
   #withdraw: (() => void) | undefined
 
   constructor(title: string, options: NotificationOptions = {}, onClick?: () => unknown) {
@@ -89,7 +89,7 @@ export class CustomNotification {
     const close = () => notification.close()
     return () => {
       close()
-      // A browser ignores that while it still loads the picture. The notification would come up afterwards, and stay.
+      // A browser ignores `close` while it still loads the picture. The notification would come up afterwards, and stay.
       notification.addEventListener('show', close)
     }
   }
@@ -108,7 +108,7 @@ export function closeNotificationsAtEnd(end: End): void {
     if (end === 'user' || notification.options.timeout === undefined) notification.close()
 }
 
-/** One that closes by itself. */
+/** Shows a notification that closes by itself. */
 export const showBriefly = (
   title: string,
   options: NotificationOptions,

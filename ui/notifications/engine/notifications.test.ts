@@ -15,12 +15,12 @@ import { commit, store } from '#ui/state/store.ts'
 
 const ANN = 'aaaaaaaa-0000-4000-8000-000000000000'
 
-/** Those that are on the screen. */
+/** The notifications that are on the screen. */
 let shown: SystemNotification[] = []
 
 class SystemNotification extends EventTarget {
   readonly says: string
-  /** Of its picture. */
+  /** Whether its picture is still loading. */
   isLoading = false
 
   constructor(title: string, { body }: { body: string }) {

@@ -13,7 +13,10 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 type Meeting = Pick<MeetingRecord, 'number' | 'name' | 'utc_date_time'>
 
-/** The last one of a conversation, which its engine takes back once the conversation has changed hands. */
+/**
+ * Shows a notification in place of the last one about the same conversation. The contact centre's engine closes it once the
+ * conversation has changed hands.
+ */
 const aboutTicket = (body: string, ticketId: string | number, kind: TicketKind): Promise<void> =>
   showBriefly(Branding.APP_NAME, { id: `ticket-${ticketId}`, body }, () =>
     openRoute({
