@@ -2,8 +2,8 @@
 import { EventEmitter } from 'node:events'
 import type { Device } from '#ui/session/calls.wire.ts'
 import { AgentState, type OmniAgentStatus } from '#ui/contactCentre/omni.wire.ts'
-import type { Company, Person } from '../company/company.ts'
-import type { Records } from '../records.ts'
+import type { Company, Person } from '#sandbox/company/company.ts'
+import type { Records } from '#sandbox/records.ts'
 
 export interface Agent {
   /** "Agent/" and the number. */

@@ -2,7 +2,7 @@
 // every run, so that no record of the PBX has to hold them.
 import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { customers } from '../company/outsiders.ts'
+import { customers } from '#sandbox/company/outsiders.ts'
 import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { newConversation, type Conversation } from './conversation.ts'

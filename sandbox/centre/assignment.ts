@@ -7,7 +7,7 @@ import {
   OmniTicketStatus,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { Refusal } from '../server/refusal.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import { newMessage, type Conversation } from './conversation.ts'
 import { addEvent, pass } from './dialogue.ts'

@@ -1,8 +1,8 @@
 // The phone calls of queues and ring groups. All figures about calls are sums over these.
 import { EventEmitter } from 'node:events'
-import type { Party } from '../company/outsiders.ts'
-import type { Exchange } from '../telephony/exchange.ts'
-import type { WaitingCaller } from '../telephony/waitingCaller.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
+import type { Exchange } from '#sandbox/telephony/exchange.ts'
+import type { WaitingCaller } from '#sandbox/telephony/waitingCaller.ts'
 import type { Centre } from './centre.ts'
 
 /** Times are milliseconds since the epoch. */

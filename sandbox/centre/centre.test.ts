@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { OmniContentType, type OmniHttpActions } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { startSandbox } from '../index.ts'
-import type { Sandbox } from '../types.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 import { TestAgent } from './testAgent.ts'
 
 let sandbox: Sandbox

@@ -10,7 +10,7 @@ import {
   type OmniRoomEventRecord,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { centreQueues, endpoints } from '../company/contactCentre.ts'
+import { centreQueues, endpoints } from '#sandbox/company/contactCentre.ts'
 import { demoMails, type DemoMail } from './demo/mails.ts'
 
 /** Somebody who writes to the company. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { Pbx } from '../pbx.ts'
+import { Pbx } from '#sandbox/pbx.ts'
 import { giveOut } from './distribution.ts'
 import { receive } from './reception.ts'
 

@@ -4,9 +4,9 @@ import {
   type DailyStatsResponse,
   type RealtimeStatsResponse,
 } from '#ui/dashboards/metrics.wire.ts'
-import type { Person } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
-import { Hint, type Exchange } from '../telephony/exchange.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Hint, type Exchange } from '#sandbox/telephony/exchange.ts'
 import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 

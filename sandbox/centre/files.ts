@@ -1,9 +1,9 @@
 // The files that customers and agents send each other.
 import mime from 'mime'
 import type { OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
-import { demoFiles, readDemoFile, type DemoFile, type DemoFileName } from '../files/demoFiles.ts'
-import { examine, type SmallPicture } from '../files/uploads.ts'
-import type { Records } from '../records.ts'
+import { demoFiles, readDemoFile, type DemoFile, type DemoFileName } from '#sandbox/files/demoFiles.ts'
+import { examine, type SmallPicture } from '#sandbox/files/uploads.ts'
+import type { Records } from '#sandbox/records.ts'
 
 const THUMBNAIL = '_thumb.jpg'
 

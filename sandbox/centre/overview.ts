@@ -7,7 +7,7 @@ import type {
   OmniQueueRecord,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { sumOfChannels, type CentreQueue } from '../company/contactCentre.ts'
+import { sumOfChannels, type CentreQueue } from '#sandbox/company/contactCentre.ts'
 import type { Agent } from './agents.ts'
 import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'

@@ -1,7 +1,7 @@
 // The WhatsApp templates of the company's numbers. WhatsApp looks at a new one for a while before it may be used.
 import { OmniTemplateStatus, type WhatsAppTemplateEndpoint } from '#ui/contactCentre/omni.wire.ts'
-import { endpoints, otherWhatsAppNumbers } from '../company/contactCentre.ts'
-import type { Records } from '../records.ts'
+import { endpoints, otherWhatsAppNumbers } from '#sandbox/company/contactCentre.ts'
+import type { Records } from '#sandbox/records.ts'
 
 interface Template {
   name: string

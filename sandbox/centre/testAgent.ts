@@ -13,10 +13,10 @@ import {
   type OmniHttpActions,
   type OmniReply,
 } from '#ui/contactCentre/omni.wire.ts'
-import { domain } from '../company/company.ts'
-import { people } from '../company/people.ts'
-import { TestClient } from '../testClient.ts'
-import type { Sandbox } from '../types.ts'
+import { domain } from '#sandbox/company/company.ts'
+import { people } from '#sandbox/company/people.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 
 type Frame = { event: string } & Partial<Omit<OmniReply, 'event'>>
 

@@ -1,5 +1,5 @@
 // What the voice mailbox of a demo account holds at first.
-import type { Mailbox, Message } from '../services/phone/voicemail.ts'
+import type { Mailbox, Message } from '#sandbox/services/phone/voicemail.ts'
 import type { Person } from './company.ts'
 import { customers, overTheLine, stranger, type Party } from './outsiders.ts'
 

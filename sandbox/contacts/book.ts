@@ -10,9 +10,9 @@ import {
   type ExternalContact,
   type ScopeRights,
 } from '#ui/contacts/contacts.wire.ts'
-import { departmentsOf, type Person } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
-import { Refusal } from '../server/refusal.ts'
+import { departmentsOf, type Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import { demoBook } from './demoBook.ts'
 
 export interface Entry extends Omit<ExternalContact, 'permissions'> {

@@ -1,9 +1,9 @@
 // What the contact centre has had to do with somebody in the contact book.
 import { z } from 'zod'
 import type { ContactActivitiesResponse } from '#ui/contacts/contacts.wire.ts'
-import type { Centre } from '../centre/centre.ts'
-import type { Customer } from '../centre/conversation.ts'
-import { toSeconds } from '../centre/views.ts'
+import type { Centre } from '#sandbox/centre/centre.ts'
+import type { Customer } from '#sandbox/centre/conversation.ts'
+import { toSeconds } from '#sandbox/centre/views.ts'
 import { plainNumber, type Entry } from './book.ts'
 
 const activitiesQuery = z.object({

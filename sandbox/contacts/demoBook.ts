@@ -1,5 +1,5 @@
 // The customers and leads with whom the book begins. Tests rely on the named ones: add at their end, change none.
-import { customers } from '../company/outsiders.ts'
+import { customers } from '#sandbox/company/outsiders.ts'
 import type { Entry } from './book.ts'
 
 const [SALES, ENGINEERING, CARE] = ['1', '2', '3']

@@ -5,9 +5,9 @@ import {
   type CsvJobsResponse,
   type CsvTemplateResponse,
 } from '#ui/contacts/contacts.wire.ts'
-import type { Person } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
-import { Refusal } from '../server/refusal.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import { contactFields, plainNumber, type Book, type Entry, type Place } from './book.ts'
 
 const ROWS_A_STEP = 50

@@ -6,8 +6,8 @@ import {
   type OmniMailFields,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { assign, close, supervise, transfer } from '../centre/assignment.ts'
-import type { CentreSettings } from '../centre/centre.ts'
+import { assign, close, supervise, transfer } from '#sandbox/centre/assignment.ts'
+import type { CentreSettings } from '#sandbox/centre/centre.ts'
 import {
   htmlOf,
   isAgents,
@@ -16,17 +16,17 @@ import {
   type Message,
   type ServedChannel,
   type Written,
-} from '../centre/conversation.ts'
-import { asCustomer, writers } from '../centre/demo/customers.ts'
-import { madeConversations, type CentreSize } from '../centre/demo/made.ts'
-import type { DemoMail } from '../centre/demo/mails.ts'
-import { send } from '../centre/dialogue.ts'
-import { demoFile } from '../centre/files.ts'
-import { goOn, leave, peek, receive } from '../centre/reception.ts'
-import { unreadBy } from '../centre/views.ts'
-import type { DemoFileName } from '../files/demoFiles.ts'
-import type { Pbx } from '../pbx.ts'
-import type { FaultList } from '../server/faults.ts'
+} from '#sandbox/centre/conversation.ts'
+import { asCustomer, writers } from '#sandbox/centre/demo/customers.ts'
+import { madeConversations, type CentreSize } from '#sandbox/centre/demo/made.ts'
+import type { DemoMail } from '#sandbox/centre/demo/mails.ts'
+import { send } from '#sandbox/centre/dialogue.ts'
+import { demoFile } from '#sandbox/centre/files.ts'
+import { goOn, leave, peek, receive } from '#sandbox/centre/reception.ts'
+import { unreadBy } from '#sandbox/centre/views.ts'
+import type { DemoFileName } from '#sandbox/files/demoFiles.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { FaultList } from '#sandbox/server/faults.ts'
 import { findPerson } from './callers.ts'
 import { QueueCallControl } from './queueCalls.ts'
 

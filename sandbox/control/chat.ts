@@ -1,17 +1,17 @@
 // How tests set the chat server up, write as somebody who isn't signed in, and see what the server has.
 import { randomUUID } from 'node:crypto'
 import { ChatField, type MessageRecord, type ServerSession, type ServerThread } from '#ui/chat/chat.wire.ts'
-import { domain } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
-import { madeChats, type HistorySize } from '../services/chat/demo/madeChats.ts'
-import { createGroup } from '../services/chat/groups.ts'
-import { send } from '../services/chat/messages.ts'
-import { noChats } from '../services/chat/model.ts'
-import { commands } from '../services/chat/requests.ts'
-import { enter, type Actor } from '../services/chat/server.ts'
-import { createSession, directChatId, sessionsOf } from '../services/chat/sessions.ts'
-import { chatDataOf, chatServerOf, chatSettingsOf } from '../services/chat/state.ts'
-import { postsOf, threadsOf, toMessage, toSession, toThread } from '../services/chat/views.ts'
+import { domain } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { madeChats, type HistorySize } from '#sandbox/services/chat/demo/madeChats.ts'
+import { createGroup } from '#sandbox/services/chat/groups.ts'
+import { send } from '#sandbox/services/chat/messages.ts'
+import { noChats } from '#sandbox/services/chat/model.ts'
+import { commands } from '#sandbox/services/chat/requests.ts'
+import { enter, type Actor } from '#sandbox/services/chat/server.ts'
+import { createSession, directChatId, sessionsOf } from '#sandbox/services/chat/sessions.ts'
+import { chatDataOf, chatServerOf, chatSettingsOf } from '#sandbox/services/chat/state.ts'
+import { postsOf, threadsOf, toMessage, toSession, toThread } from '#sandbox/services/chat/views.ts'
 
 export interface SessionOnServer extends Omit<ServerSession, 'threads'> {
   messages: MessageRecord[]

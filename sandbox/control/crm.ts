@@ -1,9 +1,9 @@
 // How tests look into the CRMs, change them and slow them down.
 import type { ObjectData } from '#ui/crm/crm.wire.ts'
-import type { Pbx } from '../pbx.ts'
-import type { Crm } from '../services/crm/demoCrms.ts'
-import { crmPaceOf, crmsOf } from '../services/crm/index.ts'
-import { findRecord } from '../services/crm/records.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Crm } from '#sandbox/services/crm/demoCrms.ts'
+import { crmPaceOf, crmsOf } from '#sandbox/services/crm/index.ts'
+import { findRecord } from '#sandbox/services/crm/records.ts'
 
 export class CrmControl {
   readonly #pbx: Pbx

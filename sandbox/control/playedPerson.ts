@@ -5,8 +5,8 @@ import {
   ReactionHeaderName,
   type ScreenEvent,
 } from '#ui/meetings/media.wire.ts'
-import type { MeetingRoom } from '../meetings/rooms/meetingRoom.ts'
-import type { Attendee, RunningMeeting } from '../meetings/running.ts'
+import type { MeetingRoom } from '#sandbox/meetings/rooms/meetingRoom.ts'
+import type { Attendee, RunningMeeting } from '#sandbox/meetings/running.ts'
 
 export class PlayedPerson {
   readonly uuid: string

@@ -1,12 +1,12 @@
 // How tests call queues and ring groups, and act for the members of ring groups.
-import type { CentreCall } from '../centre/calls.ts'
-import { callsOf, dayOf, stateOfQueues, stateOfRingGroups } from '../centre/figures.ts'
-import { hire } from '../company/company.ts'
-import { queues, ringGroups } from '../company/numberPlan.ts'
-import { crowd } from '../company/otherExtensions.ts'
-import type { Pbx } from '../pbx.ts'
-import { dial } from '../telephony/dialPlan.ts'
-import { offHook } from '../telephony/offHook.ts'
+import type { CentreCall } from '#sandbox/centre/calls.ts'
+import { callsOf, dayOf, stateOfQueues, stateOfRingGroups } from '#sandbox/centre/figures.ts'
+import { hire } from '#sandbox/company/company.ts'
+import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
+import { crowd } from '#sandbox/company/otherExtensions.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { dial } from '#sandbox/telephony/dialPlan.ts'
+import { offHook } from '#sandbox/telephony/offHook.ts'
 import { findCaller, type Caller } from './callers.ts'
 
 /** A caller who waits, or talks, until one side hangs up. */

@@ -1,10 +1,10 @@
 // How tests set the SMS server up, write from outside, and see what it has.
 import { SMSEvents, type SmsDid, type WireMessage } from '#ui/sms/sms.wire.ts'
-import { smsLines } from '../company/people.ts'
-import type { Pbx } from '../pbx.ts'
-import { madeConversations, type SmsHistorySize } from '../services/sms/demo.ts'
-import { conversationId, noConversations, toMessage, type SmsSettings } from '../services/sms/model.ts'
-import { SmsServer } from '../services/sms/server.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { madeConversations, type SmsHistorySize } from '#sandbox/services/sms/demo.ts'
+import { conversationId, noConversations, toMessage, type SmsSettings } from '#sandbox/services/sms/model.ts'
+import { SmsServer } from '#sandbox/services/sms/server.ts'
 import { findPerson } from './callers.ts'
 
 /** The local number is Nora's own unless another is named. */

@@ -1,8 +1,8 @@
 // How tests fill and empty a voice mailbox.
 import type { VoicemailFolder } from '#ui/session/voicemail.wire.ts'
-import type { Pbx } from '../pbx.ts'
-import { changeMailbox, type Message } from '../services/phone/voicemail.ts'
-import { partyOf } from '../telephony/callees.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { changeMailbox, type Message } from '#sandbox/services/phone/voicemail.ts'
+import { partyOf } from '#sandbox/telephony/callees.ts'
 import { findCaller, findPerson, type Caller } from './callers.ts'
 
 export interface MessageOptions extends Partial<Pick<Message, 'duration' | 'format' | 'timestamp'>> {

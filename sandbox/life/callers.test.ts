@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { findPerson } from '../control/callers.ts'
-import { Pbx } from '../pbx.ts'
-import { dial } from '../telephony/dialPlan.ts'
-import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
-import { offHook } from '../telephony/offHook.ts'
+import { findPerson } from '#sandbox/control/callers.ts'
+import { Pbx } from '#sandbox/pbx.ts'
+import { dial } from '#sandbox/telephony/dialPlan.ts'
+import { RINGING_MS } from '#sandbox/telephony/legs/simulatedPhone.ts'
+import { offHook } from '#sandbox/telephony/offHook.ts'
 import { callerLife } from './callers.ts'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'setImmediate'] }))

@@ -1,13 +1,13 @@
 // Who calls the queues and ring groups while an agent is signed in. The user or a simulated member answers; one caller in
 // five hangs up at once, and all others after a while, whether somebody has answered or not.
-import { callAt, groups } from '../centre/demo/morning.ts'
-import type { Pbx } from '../pbx.ts'
-import type { Service } from '../services/service.ts'
-import { dial } from '../telephony/dialPlan.ts'
-import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
-import { findGroup } from '../telephony/groups.ts'
-import { offHook } from '../telephony/offHook.ts'
-import type { WaitingCaller } from '../telephony/waitingCaller.ts'
+import { callAt, groups } from '#sandbox/centre/demo/morning.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
+import { dial } from '#sandbox/telephony/dialPlan.ts'
+import { SimulatedPhone } from '#sandbox/telephony/legs/simulatedPhone.ts'
+import { findGroup } from '#sandbox/telephony/groups.ts'
+import { offHook } from '#sandbox/telephony/offHook.ts'
+import type { WaitingCaller } from '#sandbox/telephony/waitingCaller.ts'
 
 const BEAT_MS = 1000
 /** In beats. */

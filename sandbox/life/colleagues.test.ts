@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
-import { smsLines } from '../company/people.ts'
-import { findPerson } from '../control/callers.ts'
-import { ChatControl } from '../control/chat.ts'
-import { SmsControl } from '../control/sms.ts'
-import { Pbx } from '../pbx.ts'
-import { SmsServer } from '../services/sms/server.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import { findPerson } from '#sandbox/control/callers.ts'
+import { ChatControl } from '#sandbox/control/chat.ts'
+import { SmsControl } from '#sandbox/control/sms.ts'
+import { Pbx } from '#sandbox/pbx.ts'
+import { SmsServer } from '#sandbox/services/sms/server.ts'
 import { colleagueLife } from './colleagues.ts'
 
 test('who is written to answers once to all of it, calls when asked to, and comes when attention is needed', () => {

@@ -1,18 +1,18 @@
 // Whoever is written to: colleagues as whom nobody has signed in, and people outside. Colleagues also come when they are
 // asked for attention, and call who wants to be called.
 import { randomUUID } from 'node:crypto'
-import type { Person } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
-import { answerAs, askedBy } from '../services/chat/answering.ts'
-import { wantsCall } from '../services/chat/echo.ts'
-import { send } from '../services/chat/messages.ts'
-import { createSession } from '../services/chat/sessions.ts'
-import { chatServerOf } from '../services/chat/state.ts'
-import { typesOf } from '../services/chat/views.ts'
-import type { Service } from '../services/service.ts'
-import { ANSWERING_NUMBER } from '../services/sms/demo.ts'
-import { SmsServer } from '../services/sms/server.ts'
-import { callAs } from '../telephony/offHook.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { answerAs, askedBy } from '#sandbox/services/chat/answering.ts'
+import { wantsCall } from '#sandbox/services/chat/echo.ts'
+import { send } from '#sandbox/services/chat/messages.ts'
+import { createSession } from '#sandbox/services/chat/sessions.ts'
+import { chatServerOf } from '#sandbox/services/chat/state.ts'
+import { typesOf } from '#sandbox/services/chat/views.ts'
+import type { Service } from '#sandbox/services/service.ts'
+import { ANSWERING_NUMBER } from '#sandbox/services/sms/demo.ts'
+import { SmsServer } from '#sandbox/services/sms/server.ts'
+import { callAs } from '#sandbox/telephony/offHook.ts'
 
 const READING_MS = 1500
 const TYPING_MS = 3000

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { OmniEvent } from '#ui/contactCentre/omni.wire.ts'
-import type { OmniLink } from '../centre/centre.ts'
-import { countConversations } from '../centre/overview.ts'
-import { Pbx } from '../pbx.ts'
+import type { OmniLink } from '#sandbox/centre/centre.ts'
+import { countConversations } from '#sandbox/centre/overview.ts'
+import { Pbx } from '#sandbox/pbx.ts'
 import { customerLife } from './customers.ts'
 
 test('while somebody watches, customers come on five channels, get answers and leave, and all sums hold', async () => {

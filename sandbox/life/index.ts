@@ -1,5 +1,5 @@
 // What happens in the demo by itself. Tests do without it, or play it themselves.
-import type { ServiceMaker } from '../pbx.ts'
+import type { ServiceMaker } from '#sandbox/pbx.ts'
 import { callerLife } from './callers.ts'
 import { colleagueLife } from './colleagues.ts'
 import { customerLife } from './customers.ts'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Person } from '../company/company.ts'
-import type { RunningMeeting } from '../meetings/running.ts'
-import { Pbx } from '../pbx.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { RunningMeeting } from '#sandbox/meetings/running.ts'
+import { Pbx } from '#sandbox/pbx.ts'
 import { meetingLife } from './meetings.ts'
 
 let pbx: Pbx

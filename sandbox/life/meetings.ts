@@ -1,9 +1,9 @@
 // What happens in meetings: those who are played talk in turns and answer, and whoever is called comes.
 import { RaiseHandHeaderName as HAND, LowerHandHeaderName as LOWERED } from '#ui/meetings/media.wire.ts'
-import type { Attendee, ChatLine, RunningMeeting } from '../meetings/running.ts'
-import { fillRound, ROUND_NUMBER, standingMeetings } from '../meetings/standingMeetings.ts'
-import type { Pbx } from '../pbx.ts'
-import type { Service } from '../services/service.ts'
+import type { Attendee, ChatLine, RunningMeeting } from '#sandbox/meetings/running.ts'
+import { fillRound, ROUND_NUMBER, standingMeetings } from '#sandbox/meetings/standingMeetings.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 const TURN_MS = 4000
 const WAY_MS = 5000

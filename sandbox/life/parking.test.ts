@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { findPerson } from '../control/callers.ts'
-import { Pbx } from '../pbx.ts'
-import { dial } from '../telephony/dialPlan.ts'
-import { offHook } from '../telephony/offHook.ts'
+import { findPerson } from '#sandbox/control/callers.ts'
+import { Pbx } from '#sandbox/pbx.ts'
+import { dial } from '#sandbox/telephony/dialPlan.ts'
+import { offHook } from '#sandbox/telephony/offHook.ts'
 import { parkingLife } from './parking.ts'
 
 test('whoever is picked up from slot 701 waits there again, but not during that call', () => {

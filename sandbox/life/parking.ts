@@ -1,7 +1,7 @@
 // Who waits in the parking lots: whoever was picked up is parked again some time after that call.
-import type { Pbx } from '../pbx.ts'
-import type { Service } from '../services/service.ts'
-import { parkCallers } from '../telephony/scenery.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
+import { parkCallers } from '#sandbox/telephony/scenery.ts'
 
 const LOOK_EVERY_MS = 20_000
 

@@ -1,6 +1,6 @@
 // The meetings that the demo begins with: a stand-up on every workday, a public one, one that runs, and many past ones.
 import { MeetingStatus, type ChatHistoryRecord } from '#ui/meetings/meetings.wire.ts'
-import type { Person } from '../company/company.ts'
+import type { Person } from '#sandbox/company/company.ts'
 import type { Meetings, StoredMeeting } from './meetings.ts'
 import { MeetingPath } from './paths.ts'
 import { readTime, writeTime } from './times.ts'

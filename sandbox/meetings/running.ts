@@ -3,7 +3,7 @@ import { createHmac, randomBytes, randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { AudioStatusRecord, ScreenEvent } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
-import type { Person } from '../company/company.ts'
+import type { Person } from '#sandbox/company/company.ts'
 import type { StoredMeeting } from './meetings.ts'
 import { filmFor } from './rooms/filmed.ts'
 

@@ -5,8 +5,8 @@ import {
   MeetingStatus,
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
-import type { Person } from '../company/company.ts'
-import type { Pbx } from '../pbx.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
 import type { StoredMeeting } from './meetings.ts'
 import { MeetingPath } from './paths.ts'
 import type { Attendee, ChatLine, RunningMeeting } from './running.ts'

@@ -1,5 +1,5 @@
 // Who is signed in to a server, and over which links. Each server has a register of its own.
-import type { Person } from '../company/company.ts'
+import type { Person } from '#sandbox/company/company.ts'
 
 interface Link {
   /** Nobody of the company for a guest. */

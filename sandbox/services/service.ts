@@ -1,9 +1,9 @@
 // What a service of the PBX is made of. Each lives in a file of its own here and is named in `index.ts`.
 import type { ProxyReply, ProxyRequest } from '#ui/session/cvproxy.wire.ts'
-import type { Client, SignedInClient } from '../client.ts'
-import type { Person } from '../company/company.ts'
-import type { Line } from '../server/line.ts'
-import type { WebHandler } from '../server/web.ts'
+import type { Client, SignedInClient } from '#sandbox/client.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Line } from '#sandbox/server/line.ts'
+import type { WebHandler } from '#sandbox/server/web.ts'
 
 /** What a request handler gives: the reply without the fields that every reply has. */
 export type Answer<Reply extends ProxyReply> = Omit<Reply, keyof ProxyReply>

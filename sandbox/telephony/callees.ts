@@ -1,8 +1,8 @@
 // Makes phones ring when a number is called: a colleague's, those of a queue or a ring group, or one outside.
 import { CallState, Device } from '#ui/session/calls.wire.ts'
-import type { Person } from '../company/company.ts'
-import { ivrs } from '../company/numberPlan.ts'
-import { troubledNumbers, type Party } from '../company/outsiders.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { ivrs } from '#sandbox/company/numberPlan.ts'
+import { troubledNumbers, type Party } from '#sandbox/company/outsiders.ts'
 import type { Exchange } from './exchange.ts'
 import { findGroup, workplaceOf, type Callee, type Route } from './groups.ts'
 import { Leg } from './legs/leg.ts'

@@ -8,9 +8,9 @@ import {
   type ConferenceEvent,
   type ConferenceRecord,
 } from '#ui/session/calls.wire.ts'
-import type { Person } from '../company/company.ts'
-import { FIRST_INSTANT_CONFERENCE, rooms } from '../company/numberPlan.ts'
-import type { Party } from '../company/outsiders.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { FIRST_INSTANT_CONFERENCE, rooms } from '#sandbox/company/numberPlan.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
 import { hunt } from './bridge.ts'
 import { ringNumber } from './callees.ts'
 import type { Exchange } from './exchange.ts'

@@ -1,8 +1,8 @@
 // What becomes of a dialled number.
 import { AccountEvents, type CallerIdEvent, type DndEvent } from '#ui/session/account.wire.ts'
-import type { Person } from '../company/company.ts'
-import { accessCodes, ivrs, queues, ringGroups, rooms } from '../company/numberPlan.ts'
-import { anonymous, type Party } from '../company/outsiders.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { accessCodes, ivrs, queues, ringGroups, rooms } from '#sandbox/company/numberPlan.ts'
+import { anonymous, type Party } from '#sandbox/company/outsiders.ts'
 import { ringFor } from './bridge.ts'
 import { partyOf, ringNumber, ringSimulated } from './callees.ts'
 import { findConference } from './conference.ts'

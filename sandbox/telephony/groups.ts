@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto'
 import { Device } from '#ui/session/calls.wire.ts'
 import type { QueueRecord } from '#ui/session/configuration.wire.ts'
-import type { Agent } from '../centre/agents.ts'
-import type { Person } from '../company/company.ts'
-import { queues, ringGroups } from '../company/numberPlan.ts'
+import type { Agent } from '#sandbox/centre/agents.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
 import type { Exchange } from './exchange.ts'
 import type { LegOptions } from './legs/leg.ts'
 

@@ -1,6 +1,6 @@
 // Calls that simulated people place.
-import type { Person } from '../company/company.ts'
-import type { Party } from '../company/outsiders.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
 import { partyOf } from './callees.ts'
 import { dial } from './dialPlan.ts'
 import type { Exchange } from './exchange.ts'

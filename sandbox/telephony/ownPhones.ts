@@ -1,7 +1,7 @@
 // The phones of a user that the exchange rings at their own request: to place a call, or to move one.
 import { Device } from '#ui/session/calls.wire.ts'
-import type { Person } from '../company/company.ts'
-import type { Party } from '../company/outsiders.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
 import { partyOf } from './callees.ts'
 import type { Exchange } from './exchange.ts'
 import { Leg } from './legs/leg.ts'

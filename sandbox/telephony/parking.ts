@@ -1,7 +1,7 @@
 // Calls that wait in a slot of a parking lot until somebody dials it.
 import { CallNews, type ParkedCallEvent, type ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { ParkingLotRecord } from '#ui/session/configuration.wire.ts'
-import type { Party } from '../company/outsiders.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
 import { bridge } from './bridge.ts'
 import type { Exchange } from './exchange.ts'
 import type { Leg } from './legs/leg.ts'

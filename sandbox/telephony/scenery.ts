@@ -1,6 +1,6 @@
 // The calls that go on from the start: two parked ones and a room in use.
-import { defaultLot, parkingLots } from '../company/numberPlan.ts'
-import { customers, overTheLine, stranger, type Party } from '../company/outsiders.ts'
+import { defaultLot, parkingLots } from '#sandbox/company/numberPlan.ts'
+import { customers, overTheLine, stranger, type Party } from '#sandbox/company/outsiders.ts'
 import { partyOf } from './callees.ts'
 import { findConference } from './conference.ts'
 import type { Exchange } from './exchange.ts'

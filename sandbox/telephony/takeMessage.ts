@@ -1,5 +1,5 @@
 // A mailbox answers a call and records what the caller says.
-import type { Person } from '../company/company.ts'
+import type { Person } from '#sandbox/company/company.ts'
 import type { Exchange } from './exchange.ts'
 import type { Leg } from './legs/leg.ts'
 import { FRAME_MS, FRAME_SAMPLES, mix } from './media/sound.ts'

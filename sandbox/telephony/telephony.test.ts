@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
-import { troubledNumbers } from '../company/outsiders.ts'
-import { startSandbox } from '../index.ts'
-import { TestClient } from '../testClient.ts'
-import type { Sandbox } from '../types.ts'
+import { troubledNumbers } from '#sandbox/company/outsiders.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 import { TestPhone, type Name } from './testPhone.ts'
 
 let sandbox: Sandbox

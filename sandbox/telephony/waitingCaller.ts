@@ -1,5 +1,5 @@
 // Somebody who has called a queue or a ring group. They wait until one of its members takes them, or they give up.
-import type { Person } from '../company/company.ts'
+import type { Person } from '#sandbox/company/company.ts'
 import { bridge } from './bridge.ts'
 import { ringAll } from './callees.ts'
 import type { Exchange } from './exchange.ts'

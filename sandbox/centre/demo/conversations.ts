@@ -1,10 +1,10 @@
 // The conversations with which the demo begins.
 import { OmniAssignType, OmniChatRoomEvent } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { mailboxes } from '../../company/contactCentre.ts'
-import { newConversation, newEvent, newMessage } from '../conversation.ts'
-import type { Conversation, ServedChannel, Written } from '../conversation.ts'
-import { demoFile } from '../files.ts'
+import { mailboxes } from '#sandbox/company/contactCentre.ts'
+import { newConversation, newEvent, newMessage } from '#sandbox/centre/conversation.ts'
+import type { Conversation, ServedChannel, Written } from '#sandbox/centre/conversation.ts'
+import { demoFile } from '#sandbox/centre/files.ts'
 import { asCustomer, writers, type Writer } from './customers.ts'
 
 const MINUTE = 60e9

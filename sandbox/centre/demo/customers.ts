@@ -1,7 +1,7 @@
 // Who writes to the demo's contact centre: people of the contact book, and some that it doesn't know.
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { customers, international, stranger } from '../../company/outsiders.ts'
-import type { Customer, ServedChannel } from '../conversation.ts'
+import { customers, international, stranger } from '#sandbox/company/outsiders.ts'
+import type { Customer, ServedChannel } from '#sandbox/centre/conversation.ts'
 
 export interface Writer {
   name: string

@@ -1,6 +1,6 @@
 // Made-up conversations of any number and length.
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { newConversation, newMessage, type Conversation } from '../conversation.ts'
+import { newConversation, newMessage, type Conversation } from '#sandbox/centre/conversation.ts'
 
 export interface CentreSize {
   conversations: number

@@ -1,8 +1,8 @@
 // The calls that queues and ring groups have had today before the demo begins: one every few minutes since the office opened.
-import type { Person } from '../../company/company.ts'
-import { queues, ringGroups } from '../../company/numberPlan.ts'
-import { anonymous, customers, overTheLine, stranger, type Party } from '../../company/outsiders.ts'
-import type { CentreCall } from '../calls.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
+import { anonymous, customers, overTheLine, stranger, type Party } from '#sandbox/company/outsiders.ts'
+import type { CentreCall } from '#sandbox/centre/calls.ts'
 
 const SECOND = 1000
 const EVERY = 220 * SECOND

@@ -1,10 +1,16 @@
 // The contact centre's last year: 600 conversations that are the same in every run, but for their dates.
 import { OmniAssignType, OmniChatRoomEvent, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { centreQueues } from '../../company/contactCentre.ts'
-import { inOfficeHours } from '../../company/usualCalls.ts'
-import { midnight } from '../figures.ts'
-import { newConversation, newEvent, newMessage, type Conversation, type Written } from '../conversation.ts'
+import { centreQueues } from '#sandbox/company/contactCentre.ts'
+import { inOfficeHours } from '#sandbox/company/usualCalls.ts'
+import { midnight } from '#sandbox/centre/figures.ts'
+import {
+  newConversation,
+  newEvent,
+  newMessage,
+  type Conversation,
+  type Written,
+} from '#sandbox/centre/conversation.ts'
 import { addressOf, asCustomer, writers, type Writer } from './customers.ts'
 
 const COUNT = 600

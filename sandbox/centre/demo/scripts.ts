@@ -1,9 +1,9 @@
 // What the demo's customers come for, and what they say when they are answered.
 import type { OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import type { Conversation, ServedChannel, Written } from '../conversation.ts'
-import { isCustomers } from '../conversation.ts'
-import { demoFile } from '../files.ts'
+import type { Conversation, ServedChannel, Written } from '#sandbox/centre/conversation.ts'
+import { isCustomers } from '#sandbox/centre/conversation.ts'
+import { demoFile } from '#sandbox/centre/files.ts'
 import type { DemoMail } from './mails.ts'
 
 export interface Script {

@@ -2,8 +2,8 @@
 // the last one.
 import { spawn, type ChildProcessByStdio } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
-import { findFfmpeg } from '../../files/ffmpeg.ts'
-import { frameAt, IVF_HEADER } from '../rooms/ivf.ts'
+import { findFfmpeg } from '#sandbox/files/ffmpeg.ts'
+import { frameAt, IVF_HEADER } from '#sandbox/meetings/rooms/ivf.ts'
 import { SCREEN } from './measures.ts'
 
 const INPUT = `-loglevel error -f rawvideo -pix_fmt yuv420p -video_size ${SCREEN.width}x${SCREEN.height}`

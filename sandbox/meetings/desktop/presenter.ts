@@ -1,8 +1,8 @@
 // Somebody whom the sandbox plays shares a desktop, and lets others work on it.
 import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
 import type { VideoProfile } from '#ui/meetings/room.wire.ts'
-import { FrameSender } from '../rooms/film.ts'
-import type { Producer, Source } from '../rooms/producer.ts'
+import { FrameSender } from '#sandbox/meetings/rooms/film.ts'
+import type { Producer, Source } from '#sandbox/meetings/rooms/producer.ts'
 import { drawDesktop, type DesktopState } from './drawing.ts'
 import { Encoder } from './encoder.ts'
 

@@ -6,8 +6,8 @@ import {
   type ScreenEvent,
 } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
-import { Presenter } from '../desktop/presenter.ts'
-import type { Attendee, RunningMeeting } from '../running.ts'
+import { Presenter } from '#sandbox/meetings/desktop/presenter.ts'
+import type { Attendee, RunningMeeting } from '#sandbox/meetings/running.ts'
 import { FilmPlayer } from './film.ts'
 import { Producer, type Source } from './producer.ts'
 import { Room, type RoomPeer } from './room.ts'

@@ -8,9 +8,9 @@ import { WebSocket } from 'ws'
 import { JOIN_SERVICE_PATH, ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meetings/media.wire.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import { ROOM_PROTOCOL } from '#ui/meetings/room.wire.ts'
-import { startSandbox } from '../../index.ts'
-import { TestClient } from '../../testClient.ts'
-import type { Sandbox } from '../../types.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 
 let sandbox: Sandbox
 beforeEach(async () => {

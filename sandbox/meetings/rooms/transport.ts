@@ -5,7 +5,7 @@ import { createSocket, type Socket } from 'node:dgram'
 import { once } from 'node:events'
 import type { RTCDtlsTransport, RTCIceTransport, RtcpPacket } from 'werift'
 import type { RoomDtlsParameters, RoomTransport } from '#ui/meetings/room.wire.ts'
-import { loadWebRtc, ownAddress, type Werift } from '../../server/webRtc.ts'
+import { loadWebRtc, ownAddress, type Werift } from '#sandbox/server/webRtc.ts'
 import { VIDEO_PAYLOAD_TYPE } from './codec.ts'
 import { answerBinding, isBindingRequest, isStun } from './stun.ts'
 

@@ -1,5 +1,5 @@
 // How somebody answers in a chat who has no client: they get the message, read it, type and write.
-import { Refusal } from '../../server/refusal.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Post } from './model.ts'
 import { markDelivered, markSeen } from './receipts.ts'
 import { enter, type Visit } from './server.ts'

@@ -2,9 +2,9 @@
 // for attention.
 import { randomUUID } from 'node:crypto'
 import { AccountEvents, type NudgeEvent } from '#ui/session/account.wire.ts'
-import type { Pbx } from '../../pbx.ts'
-import { echoing } from '../../telephony/media/voices.ts'
-import { callAs } from '../../telephony/offHook.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { echoing } from '#sandbox/telephony/media/voices.ts'
+import { callAs } from '#sandbox/telephony/offHook.ts'
 import { answerAs, askedBy } from './answering.ts'
 import { send } from './messages.ts'
 import type { Post } from './model.ts'

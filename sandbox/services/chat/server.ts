@@ -1,8 +1,8 @@
 // What every operation of the chat server needs: its data, its clock, and the way to its clients.
 import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents } from '#ui/chat/chatEvents.wire.ts'
-import type { Client } from '../../client.ts'
-import { Refusal } from '../../server/refusal.ts'
+import type { Client } from '#sandbox/client.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Chat, ChatData, ChatThread, Member, Post, Timeline } from './model.ts'
 import { canSee, canSeeThread, type Reader } from './views.ts'
 

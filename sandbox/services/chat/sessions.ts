@@ -1,6 +1,6 @@
 // What a user does with their own list of chats. Only their own clients hear of it.
 import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
-import { Refusal } from '../../server/refusal.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import { newChat, newMember, type Chat } from './model.ts'
 import {
   activeReadersOf,

@@ -1,6 +1,6 @@
 // The chat server of one PBX: its kept data, how it is set up, and its way to the PBX's clients.
-import { formerColleagues } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
+import { formerColleagues } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
 import { demoChats } from './demo/demoChats.ts'
 import type { ChatData } from './model.ts'
 import type { ChatServer } from './server.ts'

@@ -11,12 +11,12 @@ import {
   type NudgeEvent,
 } from '#ui/session/account.wire.ts'
 import { RELOAD_EVENT, type ProxyEvent } from '#ui/session/cvproxy.wire.ts'
-import type { Person } from '../../company/company.ts'
-import type { Device } from '../../company/people.ts'
-import { drawPortrait, portraitFile } from '../../company/portraits.ts'
-import type { Pbx } from '../../pbx.ts'
-import { Refusal } from '../../server/refusal.ts'
-import type { Answer, Service } from '../service.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Device } from '#sandbox/company/people.ts'
+import { drawPortrait, portraitFile } from '#sandbox/company/portraits.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 const NO_SUCH_EXTENSION = 301
 

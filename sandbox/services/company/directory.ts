@@ -5,9 +5,9 @@ import type {
   ExtensionRecord,
   ExtensionsReply,
 } from '#ui/session/directory.wire.ts'
-import { departmentsOf, formerColleagues, type Person } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Answer, Service } from '../service.ts'
+import { departmentsOf, formerColleagues, type Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 export function directory({ company }: Pbx): Service {
   return {

@@ -8,12 +8,12 @@ import {
   type PresenceRecord,
   type PresenceReply,
 } from '#ui/session/presence.wire.ts'
-import type { SignedInClient } from '../../client.ts'
-import type { Person } from '../../company/company.ts'
-import type { PersonRecord } from '../../company/people.ts'
-import type { Pbx } from '../../pbx.ts'
-import { Hint } from '../../telephony/exchange.ts'
-import type { Answer, Service } from '../service.ts'
+import type { SignedInClient } from '#sandbox/client.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { PersonRecord } from '#sandbox/company/people.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Hint } from '#sandbox/telephony/exchange.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 const icons = [PresenceStatus.IDLE, PresenceStatus.BUSY, PresenceStatus.DND, PresenceStatus.AFK]
 

@@ -1,7 +1,7 @@
 // The tenant's own look, green and with a logo, once the administrator has made one.
 import { TENANT_STYLE_PATH } from '#ui/about/maker.wire.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Service } from '../service.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 import { settingsOf } from './configuration.ts'
 
 const FOLDER = `${TENANT_STYLE_PATH}default`

@@ -10,20 +10,27 @@ import {
   type OmniLoginReply,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { assign, changeStatus, close, stopSupervising, supervise, transfer } from '../../centre/assignment.ts'
-import type { Centre, OmniLink } from '../../centre/centre.ts'
+import {
+  assign,
+  changeStatus,
+  close,
+  stopSupervising,
+  supervise,
+  transfer,
+} from '#sandbox/centre/assignment.ts'
+import type { Centre, OmniLink } from '#sandbox/centre/centre.ts'
 import {
   escapeText,
   isCustomers,
   isEvent,
   type Conversation,
   type Written,
-} from '../../centre/conversation.ts'
-import { send } from '../../centre/dialogue.ts'
-import { describeAgent, describeQueue } from '../../centre/overview.ts'
-import { toMessage, toSeconds, toTicket, unreadBy } from '../../centre/views.ts'
-import { endpointNames, mailboxes } from '../../company/contactCentre.ts'
-import { Refusal } from '../../server/refusal.ts'
+} from '#sandbox/centre/conversation.ts'
+import { send } from '#sandbox/centre/dialogue.ts'
+import { describeAgent, describeQueue } from '#sandbox/centre/overview.ts'
+import { toMessage, toSeconds, toTicket, unreadBy } from '#sandbox/centre/views.ts'
+import { endpointNames, mailboxes } from '#sandbox/company/contactCentre.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 
 const PAGE = 15
 /** Events don't count. */

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import { IDENTITY_HEADER, MetricsPath, type MetricsAnswers } from '#ui/dashboards/metrics.wire.ts'
-import { findPerson } from '../../control/callers.ts'
-import { Pbx } from '../../pbx.ts'
-import { partyOf } from '../../telephony/callees.ts'
-import { dial } from '../../telephony/dialPlan.ts'
-import { RINGING_MS } from '../../telephony/legs/simulatedPhone.ts'
-import { offHook } from '../../telephony/offHook.ts'
+import { findPerson } from '#sandbox/control/callers.ts'
+import { Pbx } from '#sandbox/pbx.ts'
+import { partyOf } from '#sandbox/telephony/callees.ts'
+import { dial } from '#sandbox/telephony/dialPlan.ts'
+import { RINGING_MS } from '#sandbox/telephony/legs/simulatedPhone.ts'
+import { offHook } from '#sandbox/telephony/offHook.ts'
 import { metrics } from './metrics.ts'
 
 function open(mailbox = 'samuel') {

@@ -9,7 +9,7 @@ import {
   type ErgMemberRecord,
   type MetricsAnswers,
 } from '#ui/dashboards/metrics.wire.ts'
-import type { CentreCall } from '../../centre/calls.ts'
+import type { CentreCall } from '#sandbox/centre/calls.ts'
 import {
   callsOf,
   dayOf,
@@ -17,12 +17,12 @@ import {
   phoneOf,
   stateOfQueues,
   stateOfRingGroups,
-} from '../../centre/figures.ts'
-import type { Person } from '../../company/company.ts'
-import { queues, ringGroups } from '../../company/numberPlan.ts'
-import type { Pbx } from '../../pbx.ts'
-import { refuse, Refusal } from '../../server/refusal.ts'
-import type { RestHandler, Service } from '../service.ts'
+} from '#sandbox/centre/figures.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { refuse, Refusal } from '#sandbox/server/refusal.ts'
+import type { RestHandler, Service } from '#sandbox/services/service.ts'
 
 const enhanced = ringGroups.filter(({ isEnhanced }) => isEnhanced)
 

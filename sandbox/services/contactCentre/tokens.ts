@@ -1,7 +1,7 @@
 // The tokens by which the contact-centre service knows an agent. Each tells the edition to which its holder signed in.
-import type { Person } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
-import { Tokens } from '../../server/tokens.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Tokens } from '#sandbox/server/tokens.ts'
 
 const SUPERVISOR_EDITION = 4
 

@@ -1,6 +1,6 @@
 // The demo's two CRMs and what they hold. Everybody starts signed in to the first.
 import type { DataModel, Integration, ObjectData, ObjectReference } from '#ui/crm/crm.wire.ts'
-import { customers, CUSTOMERS_CRM, international } from '../../company/outsiders.ts'
+import { customers, CUSTOMERS_CRM, international } from '#sandbox/company/outsiders.ts'
 import { demoModels } from './models.ts'
 
 export interface CrmRecord extends ObjectReference {

@@ -1,7 +1,7 @@
 // What the CRMs show without a token: their logos, their page for signing in, and a record's own page.
 import { CRM_PATH, ICONS_PATH } from '#ui/crm/crm.wire.ts'
-import { escape, plainPage } from '../../server/plainPage.ts'
-import type { WebHandler } from '../../server/web.ts'
+import { escape, plainPage } from '#sandbox/server/plainPage.ts'
+import type { WebHandler } from '#sandbox/server/web.ts'
 import type { Crm } from './demoCrms.ts'
 
 export const SIGN_IN_PATH = `${CRM_PATH}/authorize`

@@ -1,8 +1,8 @@
 // What a CRM does with its records: finds, shows and changes them.
 import { z } from 'zod'
 import type { DataModel, LabeledValue, ObjectData, ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
-import { plainNumber } from '../../contacts/book.ts'
-import { Refusal } from '../../server/refusal.ts'
+import { plainNumber } from '#sandbox/contacts/book.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Crm, CrmRecord } from './demoCrms.ts'
 
 function modelOf(crm: Crm, type: string): DataModel {

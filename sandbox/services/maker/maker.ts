@@ -9,9 +9,9 @@ import {
   type ReportV2,
   type ReportV3,
 } from '#ui/about/maker.wire.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { WebHandler } from '../../server/web.ts'
-import type { Service } from '../service.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { WebHandler } from '#sandbox/server/web.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 const MAX_FILE_BYTES = 25 * 1024 * 1024
 

@@ -7,8 +7,8 @@ import {
   type QelmApiRequest,
   type QelmApiResponse,
 } from '#host/customWindows/updates/qelm.wire.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Service } from '../service.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 export interface UpdateOffer {
   version?: string

@@ -1,8 +1,8 @@
 // Everybody's meetings as a calendar (RFC 5545) to which other programs can subscribe.
-import { MeetingPath } from '../../meetings/paths.ts'
-import { readTime } from '../../meetings/times.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Service } from '../service.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
+import { readTime } from '#sandbox/meetings/times.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 import { joinLinkOf } from './joining.ts'
 
 /** Whoever has the address may read it. */

@@ -1,11 +1,11 @@
 // The files that people send in a meeting's chat, and their photos.
 import { basename, extname } from 'node:path'
 import mime from 'mime'
-import { drawPortrait } from '../../company/portraits.ts'
-import { readDemoFile } from '../../files/demoFiles.ts'
-import { MeetingPath } from '../../meetings/paths.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Service } from '../service.ts'
+import { drawPortrait } from '#sandbox/company/portraits.ts'
+import { readDemoFile } from '#sandbox/files/demoFiles.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 

@@ -1,8 +1,8 @@
 // The chat room of a running meeting, as its XMPP clients see it: who is in it, and what was written.
 import type { Message, Presence } from 'stanza/protocol'
-import { hasAccent } from '../../accent/accent.ts'
-import { MeetingPath } from '../../meetings/paths.ts'
-import type { Attendee, ChatLine, RunningMeeting } from '../../meetings/running.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
+import type { Attendee, ChatLine, RunningMeeting } from '#sandbox/meetings/running.ts'
 import type { XmppClient } from './xmpp.ts'
 
 /** The presence is the client's own. */

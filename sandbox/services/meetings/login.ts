@@ -1,9 +1,9 @@
 // Signing in to the meeting server: with a password, or by a token of the PBX that the client proves to hold.
 import { z } from 'zod'
-import type { Person } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { SealedLogin } from '../../server/sealedLogin.ts'
-import { Tokens } from '../../server/tokens.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { SealedLogin } from '#sandbox/server/sealedLogin.ts'
+import { Tokens } from '#sandbox/server/tokens.ts'
 
 const loginRequest = z.object({
   email: z.string().optional(),

@@ -1,9 +1,9 @@
 // What organizers may do to people in a meeting, as those people and the meeting server's clients hear of it.
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { MEETING_SERVER_PATH } from '#ui/meetings/meetings.wire.ts'
-import { startSandbox } from '../../index.ts'
-import { TestClient } from '../../testClient.ts'
-import type { Sandbox } from '../../types.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 
 let sandbox: Sandbox
 beforeEach(async () => {

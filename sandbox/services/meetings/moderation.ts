@@ -1,7 +1,7 @@
 // What is asked of a meeting that runs: organizers mute, silence and call people, and whoever records says so.
 import { z } from 'zod'
-import type { MeetingLink, Meetings, StoredMeeting } from '../../meetings/meetings.ts'
-import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
+import type { MeetingLink, Meetings, StoredMeeting } from '#sandbox/meetings/meetings.ts'
+import type { Attendee, RunningMeeting } from '#sandbox/meetings/running.ts'
 
 const uuids = z.array(z.string()).max(1000)
 const chosen = z.object({ payload: z.object({ participants: uuids }) })

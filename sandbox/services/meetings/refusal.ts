@@ -1,7 +1,7 @@
 // What the meeting server's clients are told of a request that isn't granted.
 import { z } from 'zod'
 import type { MeetingRefusal } from '#ui/meetings/meetings.wire.ts'
-import { Refusal } from '../../server/refusal.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 
 /** With this code the reasons stand in a list. */
 export const INVALID = 422

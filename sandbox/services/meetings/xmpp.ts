@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { createClient, JXT } from 'stanza'
 import type { IQ, Message, Presence, SASL, Stream, StreamFeatures } from 'stanza/protocol'
-import type { Line } from '../../server/line.ts'
+import type { Line } from '#sandbox/server/line.ts'
 
 /** Framed for a WebSocket it says so itself. */
 type FramedStream = Stream & { action?: 'open' | 'close' }

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { customers, overTheLine } from '../../company/outsiders.ts'
-import { startSandbox } from '../../index.ts'
-import { TestClient } from '../../testClient.ts'
-import type { Sandbox } from '../../types.ts'
+import { customers, overTheLine } from '#sandbox/company/outsiders.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 
 let sandbox: Sandbox
 beforeAll(async () => {

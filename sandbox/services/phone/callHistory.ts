@@ -9,15 +9,15 @@ import {
   type MissedCallsEvent,
 } from '#ui/calls/callHistory.wire.ts'
 import { CallField, CallNews } from '#ui/session/calls.wire.ts'
-import type { Person } from '../../company/company.ts'
-import { contactInfoOf } from '../../company/outsiders.ts'
-import { usualCalls } from '../../company/usualCalls.ts'
-import { Book, nameOf, plainNumber } from '../../contacts/book.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Leg } from '../../telephony/legs/leg.ts'
-import { Cause } from '../../telephony/legs/phone.ts'
-import { settingsOf } from '../company/configuration.ts'
-import type { Answer, Service } from '../service.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import { contactInfoOf } from '#sandbox/company/outsiders.ts'
+import { usualCalls } from '#sandbox/company/usualCalls.ts'
+import { Book, nameOf, plainNumber } from '#sandbox/contacts/book.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Leg } from '#sandbox/telephony/legs/leg.ts'
+import { Cause } from '#sandbox/telephony/legs/phone.ts'
+import { settingsOf } from '#sandbox/services/company/configuration.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 interface History {
   /** The one that ended last first, each with that second. */

@@ -1,8 +1,8 @@
 // What users and colleagues write to a call: its subject and its notes.
 import { z } from 'zod'
 import { CallAction, CallField, type CallMetadataReply, type ResultReply } from '#ui/session/calls.wire.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Answer, Service } from '../service.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 const readRequest = z.object({ cdr_uid: z.string() })
 const subjectRequest = readRequest.extend({ subject: z.string().max(1000) })

@@ -8,20 +8,20 @@ import {
   type RoomsReply,
 } from '#ui/session/calls.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
-import type { SignedInClient } from '../../client.ts'
-import { rooms } from '../../company/numberPlan.ts'
-import type { Pbx } from '../../pbx.ts'
-import { Refusal } from '../../server/refusal.ts'
+import type { SignedInClient } from '#sandbox/client.ts'
+import { rooms } from '#sandbox/company/numberPlan.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
 import {
   Conference,
   findConference,
   nextInstantConference,
   startInstantConference,
-} from '../../telephony/conference.ts'
-import type { Leg } from '../../telephony/legs/leg.ts'
-import { Cause } from '../../telephony/legs/phone.ts'
-import { callBack, hasPhone } from '../../telephony/ownPhones.ts'
-import type { Answer, Service } from '../service.ts'
+} from '#sandbox/telephony/conference.ts'
+import type { Leg } from '#sandbox/telephony/legs/leg.ts'
+import { Cause } from '#sandbox/telephony/legs/phone.ts'
+import { callBack, hasPhone } from '#sandbox/telephony/ownPhones.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 import {
   CallError,
   dialledNumber,

@@ -2,9 +2,9 @@
 import { z } from 'zod'
 import { CallField, type ResultReply } from '#ui/session/calls.wire.ts'
 import type { QueuesReply } from '#ui/session/configuration.wire.ts'
-import { queues as allQueues } from '../../company/numberPlan.ts'
-import type { Pbx } from '../../pbx.ts'
-import type { Answer, Service } from '../service.ts'
+import { queues as allQueues } from '#sandbox/company/numberPlan.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 export interface WrapUps {
   /** The id of each call's disposition, by the caller's id in the queue. */

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
-import { startSandbox } from '../../index.ts'
-import { levelOf } from '../../telephony/media/sound.ts'
-import { TestClient } from '../../testClient.ts'
-import type { Sandbox } from '../../types.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { levelOf } from '#sandbox/telephony/media/sound.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import type { Sandbox } from '#sandbox/types.ts'
 
 const email = 'nora@larkfield.test'
 let sandbox: Sandbox

@@ -7,14 +7,14 @@ import {
   type VoicemailReply,
   type VoicemailsReply,
 } from '#ui/session/voicemail.wire.ts'
-import type { Person } from '../../company/company.ts'
-import type { Party } from '../../company/outsiders.ts'
-import { usualMailbox } from '../../company/usualMailbox.ts'
-import type { Pbx } from '../../pbx.ts'
-import { Refusal } from '../../server/refusal.ts'
-import { SAMPLE_RATE, toMp3, toWav } from '../../telephony/media/sound.ts'
-import { babble } from '../../telephony/media/voices.ts'
-import type { Answer, Service } from '../service.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
+import { usualMailbox } from '#sandbox/company/usualMailbox.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { Refusal } from '#sandbox/server/refusal.ts'
+import { SAMPLE_RATE, toMp3, toWav } from '#sandbox/telephony/media/sound.ts'
+import { babble } from '#sandbox/telephony/media/voices.ts'
+import type { Answer, Service } from '#sandbox/services/service.ts'
 
 export interface Message {
   from: Party

@@ -1,6 +1,6 @@
 // Forgotten passwords: takes an e-mail address and says that instructions are on their way.
-import type { Pbx } from '../../pbx.ts'
-import type { Service } from '../service.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 export function passwordRecovery({ company, log }: Pbx): Service {
   return {

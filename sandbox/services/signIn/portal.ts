@@ -1,10 +1,10 @@
 // The self-care portal: a sign-in form that the desktop program fills in, a page behind that, and one that sets up the
 // second factor of those who lack it.
-import type { Person } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
-import { escape, plainPage } from '../../server/plainPage.ts'
-import { Tokens } from '../../server/tokens.ts'
-import type { Service } from '../service.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { escape, plainPage } from '#sandbox/server/plainPage.ts'
+import { Tokens } from '#sandbox/server/tokens.ts'
+import type { Service } from '#sandbox/services/service.ts'
 
 const CODE = '135790'
 

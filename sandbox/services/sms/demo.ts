@@ -1,11 +1,11 @@
 // The conversations with which the SMS server begins, and made-up ones of any size.
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
-import { userIdOf } from '../../company/company.ts'
-import { smsLines } from '../../company/people.ts'
-import type { Pbx } from '../../pbx.ts'
-import { addDemoFile } from '../chat/demo/sharedFiles.ts'
-import { chatDataOf } from '../chat/state.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
+import { addDemoFile } from '#sandbox/services/chat/demo/sharedFiles.ts'
+import { chatDataOf } from '#sandbox/services/chat/state.ts'
 import { matchContacts } from './matching.ts'
 import { conversationId, noConversations, type Conversation, type SmsData, type Text } from './model.ts'
 

@@ -4,9 +4,9 @@ import {
   SMS_MULTIPLE_MATCH_OBJECT_ID,
   type SmsContactInfoEntry,
 } from '#ui/sms/sms.wire.ts'
-import { customers, CUSTOMERS_CRM } from '../../company/outsiders.ts'
-import { Book, plainNumber } from '../../contacts/book.ts'
-import type { Pbx } from '../../pbx.ts'
+import { customers, CUSTOMERS_CRM } from '#sandbox/company/outsiders.ts'
+import { Book, plainNumber } from '#sandbox/contacts/book.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
 
 const inBook = { source: 'plm', provider_id: SMS_CONTACT_PROVIDER_PLM } as const
 

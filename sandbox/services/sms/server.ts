@@ -9,8 +9,8 @@ import {
   type SmsServerEvents,
   type WireMessage,
 } from '#ui/sms/sms.wire.ts'
-import type { Person } from '../../company/company.ts'
-import type { Pbx } from '../../pbx.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Pbx } from '#sandbox/pbx.ts'
 import { ANSWERING_NUMBER, demoConversations } from './demo.ts'
 import { matchContacts } from './matching.ts'
 import {

@@ -14,9 +14,9 @@ import {
   type CallStateEvent,
   type ConferenceEvent,
 } from '#ui/session/calls.wire.ts'
-import type { Person } from '../../company/company.ts'
-import type { Party } from '../../company/outsiders.ts'
-import type { Exchange } from '../exchange.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
+import type { Exchange } from '#sandbox/telephony/exchange.ts'
 import { Cause, type Phone } from './phone.ts'
 
 /** Where a leg is: with one other, in a conference, parked, or waiting for an answer. */

@@ -1,6 +1,6 @@
 // What the exchange wants of a phone during one call, be it a softphone or a simulated one.
 import { EventEmitter } from 'node:events'
-import type { Status } from '../sip/message.ts'
+import type { Status } from '#sandbox/telephony/sip/message.ts'
 
 /** Why a call ends, as a softphone that still waits for an answer is told, and as reports word it. */
 export interface Cause {

@@ -1,5 +1,5 @@
 // A phone that exists only in here: a desk phone, a mobile, somebody outside, an announcement.
-import type { Voice } from '../media/voices.ts'
+import type { Voice } from '#sandbox/telephony/media/voices.ts'
 import { Cause, Phone } from './phone.ts'
 
 /** How long somebody takes to answer. */

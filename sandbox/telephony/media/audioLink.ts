@@ -1,7 +1,7 @@
 // The sandbox's end of a softphone's audio, over WebRTC. Every leg's audio ends here, so that a transfer or a
 // conference changes only what is sent, and no phone has to negotiate again.
 import type { RTCPeerConnection } from 'werift'
-import { loadWebRtc, ownAddress, type Werift } from '../../server/webRtc.ts'
+import { loadWebRtc, ownAddress, type Werift } from '#sandbox/server/webRtc.ts'
 import { fromMuLaw, toMuLaw } from './sound.ts'
 
 /** Frames that came in a burst wait for their turn; more than these would be heard as a delay. */

@@ -1,5 +1,5 @@
 // Sound as the telephone system has it: 8000 samples a second, of 16 bits inside and in µ-law on the wire.
-import { convert } from '../../files/ffmpeg.ts'
+import { convert } from '#sandbox/files/ffmpeg.ts'
 
 export const SAMPLE_RATE = 8000
 export const FRAME_MS = 20

@@ -1,7 +1,7 @@
 // One softphone's WebSocket: who has proven to be on it, and the calls that run over it.
 import { randomUUID } from 'node:crypto'
-import type { Person } from '../../company/company.ts'
-import type { Line } from '../../server/line.ts'
+import type { Person } from '#sandbox/company/company.ts'
+import type { Line } from '#sandbox/server/line.ts'
 import { challenge, isAuthorised } from './digest.ts'
 import {
   formatRequest,

@@ -1,6 +1,6 @@
 // What every SIP server does with a phone's WebSocket: hands each message to the call that it belongs to.
-import type { Line } from '../../server/line.ts'
-import { loadWebRtc } from '../../server/webRtc.ts'
+import type { Line } from '#sandbox/server/line.ts'
+import { loadWebRtc } from '#sandbox/server/webRtc.ts'
 import { SipConnection } from './connection.ts'
 import { SipMessage } from './message.ts'
 

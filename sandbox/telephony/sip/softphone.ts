@@ -1,8 +1,8 @@
 // One call on a softphone: its SIP dialog and its audio.
 import { randomUUID } from 'node:crypto'
-import type { Party } from '../../company/outsiders.ts'
-import { Cause, Phone } from '../legs/phone.ts'
-import { AudioLink } from '../media/audioLink.ts'
+import type { Party } from '#sandbox/company/outsiders.ts'
+import { Cause, Phone } from '#sandbox/telephony/legs/phone.ts'
+import { AudioLink } from '#sandbox/telephony/media/audioLink.ts'
 import type { SipConnection } from './connection.ts'
 import { hostIn, uriIn, type Content, type Headers, type SipMessage } from './message.ts'
 

@@ -1,5 +1,5 @@
 // Nora's chats of the last year. Her colleagues have them too, as far as they take part.
-import { noChats, type ChatData } from '../model.ts'
+import { noChats, type ChatData } from '#sandbox/services/chat/model.ts'
 import { writeDirectChats } from './directChats.ts'
 import { writeGroups } from './groupChats.ts'
 

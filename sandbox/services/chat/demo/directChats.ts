@@ -1,7 +1,7 @@
 // The demo's chats of two.
-import { edit, remove } from '../messages.ts'
-import type { ChatData } from '../model.ts'
-import { markUnread, pinSession } from '../sessions.ts'
+import { edit, remove } from '#sandbox/services/chat/messages.ts'
+import type { ChatData } from '#sandbox/services/chat/model.ts'
+import { markUnread, pinSession } from '#sandbox/services/chat/sessions.ts'
 import { DAY, Script, type Who } from './script.ts'
 
 const LONG_CODE = `This is what the logger does each second:

@@ -1,9 +1,9 @@
 // The demo's groups.
-import { addParticipants, leave, renameGroup } from '../groups.ts'
-import { pin } from '../messages.ts'
-import type { ChatData } from '../model.ts'
-import { mute, pinSession } from '../sessions.ts'
-import { createThread, muteThread } from '../threads.ts'
+import { addParticipants, leave, renameGroup } from '#sandbox/services/chat/groups.ts'
+import { pin } from '#sandbox/services/chat/messages.ts'
+import type { ChatData } from '#sandbox/services/chat/model.ts'
+import { mute, pinSession } from '#sandbox/services/chat/sessions.ts'
+import { createThread, muteThread } from '#sandbox/services/chat/threads.ts'
 import { DAY, everybody, idOf, Script } from './script.ts'
 
 export function writeGroups(data: ChatData): void {

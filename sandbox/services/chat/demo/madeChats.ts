@@ -1,6 +1,6 @@
 // A history of any size, for measurements: groups of Nora and Tomasz, all read, the newest a moment ago.
-import { userIdOf } from '../../../company/company.ts'
-import { newChat, newMember, noChats, type ChatData } from '../model.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
+import { newChat, newMember, noChats, type ChatData } from '#sandbox/services/chat/model.ts'
 import { smallTalk } from './smallTalk.ts'
 
 export interface HistorySize {

@@ -1,7 +1,7 @@
 // The demo's files on the chat server's file service.
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
-import { demoFiles, sizeOfDemoFile, type DemoFile, type DemoFileName } from '../../../files/demoFiles.ts'
-import type { ChatData } from '../model.ts'
+import { demoFiles, sizeOfDemoFile, type DemoFile, type DemoFileName } from '#sandbox/files/demoFiles.ts'
+import type { ChatData } from '#sandbox/services/chat/model.ts'
 
 /** Puts the file there, and gives its record. */
 export function addDemoFile({ files }: ChatData, key: DemoFileName): StoredFile {
