@@ -17,6 +17,7 @@ export function findElectron(): string | null {
     console.log('Fetching Electron …')
     spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 60_000 })
     writeFileSync(hasTried, '')
+    if (!existsSync(mark)) console.log('Electron could not be fetched, so electron-local takes its place.')
   }
   if (!existsSync(mark)) return null
   const electron = join(folder, 'dist', readFileSync(mark, 'utf8'))
