@@ -37,18 +37,19 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     artifactName: artifactName('${ext}'),
     icon: join(pictures, 'app/app.png'),
     directories: { output: outputFolderOf(assetName), buildResources: pictures },
-    // The build has bundled every package that the program needs.
-    // Where the browser edition has its FFmpeg. The desktop's lies beside the program.
     files: [
       'dist/electron/**',
       'dist/pages/**',
+      // These hold the browser edition's FFmpeg. The desktop program's lies beside its archive.
       '!dist/pages/assets/{ffmpeg-core,conversionWorker}-*',
-      // Only the store's package shows them.
+      // Only the store's package shows these pictures.
       '!dist/electron/resources/*/appx/**',
+      // The build has bundled every package that the program needs.
       '!node_modules/**',
     ],
     npmRebuild: false,
-    // Another program could run its own code under our name, with our rights to the microphone and to stored secrets.
+    // With these on, another program could run its own code under our name, with our rights to the microphone and to
+    // stored secrets.
     electronFuses: {
       runAsNode: false,
       enableNodeOptionsEnvironmentVariable: false,
@@ -65,20 +66,20 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       category: 'Network',
       syncDesktopName: true,
       executableName: assetName,
-      // By default the entry in the image starts the program without Chromium's sandbox, also where there can be one.
+      // By default the image's desktop entry turns Chromium's sandbox off, also where there can be one.
       executableArgs: [],
     },
     afterPack: ({ appOutDir }) => void (packed = appOutDir),
-    // Not before: in between, the packager sets Electron's fuses in the program's own file.
+    // The start script comes this late since the packager first sets Electron's fuses in the program's own file.
     artifactBuildStarted({ targetPresentableName }) {
       if (targetPresentableName === 'AppImage') addStartScript(packed, assetName)
     },
     mac: {
-      // By default the package opens only on the kind of processor that built it.
+      // By default the program runs only on the kind of processor on which it was built.
       target: ['dmg', 'zip'].map((target) => ({ target, arch: 'universal' as const })),
       category: 'public.app-category.business',
       entitlements,
-      // The devices are opened by the helper processes.
+      // Helper processes open the microphone and the camera, so they need the same rights.
       entitlementsInherit: entitlements,
       extendInfo: {
         NSMicrophoneUsageDescription: 'For calls and voice messages.',
@@ -106,11 +107,11 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
   }
 }
 
-/** On Windows the installer asks for it. */
+/** Writes the agreement that the installer for Windows asks users to accept, and gives the file's path. */
 function writeAgreement(assetName: string, text: string): string {
   const path = join(outputFolderOf(assetName), 'eula.txt')
   mkdirSync(outputFolderOf(assetName), { recursive: true })
-  // The mark at its start makes the installer read it as UTF-8.
+  // The byte order mark at the start makes the installer read the file as UTF-8.
   writeFileSync(path, `\uFEFF${text.replaceAll('**', '')}`)
   return path
 }

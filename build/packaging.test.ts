@@ -136,7 +136,7 @@ test.each(['abc', 'a', 'ab', 'pä§§wörd 密码 🔑'])(
   'the host reads the password "%s" that the installer wrote',
   (PASSWORD) => {
     const properties: Record<string, string> = { PASSWORD }
-    // Only JScript can assign to a call.
+    // Only JScript can assign to a call, so the script's calls become plain properties.
     const script = readFileSync(join(import.meta.dirname, 'msi/encodePassword.jscript'), 'ascii')
     runInNewContext(
       `${script.replace(/Session\.Property\(('\w+')\)/g, 'properties[$1]')}; encodePassword()`,

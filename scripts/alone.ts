@@ -19,8 +19,8 @@ function take(lock: DatabaseSync): boolean {
 }
 
 /**
- * @param file holds nothing: the system frees a database's lock when its process ends, however that comes
- * @param onWait called once, if it has to wait
+ * @param file an empty database that serves as the lock: the system frees it however the process ends
+ * @param onWait called once, if another process has to be waited for
  */
 export async function alone<Result>(
   file: string,

@@ -8,7 +8,10 @@ import { buildConstants } from '#scripts/buildSettings.ts'
 
 const root = join(import.meta.dirname, '..')
 
-/** One part of the host's side, with everything it needs inside but Node's own modules and what `electron` stays to be. */
+/**
+ * The bundler's settings for one file of the host, which takes in everything but Node's own modules.
+ * @param electron the file that stands in for the module `electron`; null leaves that import as it is
+ */
 export function hostFile(
   entry: string,
   out: string,
@@ -45,7 +48,7 @@ export function hostFile(
 
 const preloads = ['desktop', 'customWindow']
 
-/** What the host reads while it runs, and where it looks for it. */
+/** The folders that the host reads while it runs, each with its place beside the built host. */
 const hostFolders = {
   translations: 'translations',
   resources: 'resources',
@@ -92,7 +95,7 @@ async function buildHalves(isWanted: (built: string, sources: string) => boolean
     const sources = digestOf(folders)
     if (!isWanted(existsSync(mark) ? readFileSync(mark, 'utf8') : '', sources)) return
     console.log(`Building the ${name} …`)
-    // What a failed build leaves must not pass for the one before it.
+    // Without the mark, what a failed build leaves can't pass for the build before it.
     rmSync(mark, { force: true })
     await make()
     writeFileSync(mark, sources)
@@ -111,7 +114,7 @@ export const buildAll = (): Promise<void> => buildHalves(() => true)
 /** For those who start the program: builds only the half whose sources have changed. */
 export const buildIfChanged = (): Promise<void> => buildHalves(hasChanged)
 
-/** For those whose pages come from the development server. */
+/** For those whose pages come from the development server: builds only the host, if its sources have changed. */
 export const buildHostIfChanged = (): Promise<void> =>
   buildHalves(
     hasChanged,

@@ -12,7 +12,7 @@ export interface Outcome {
 
 /**
  * Runs one of the installed tools; its output appears when it is done, so that runs side by side stay readable.
- * @param isPatient it makes way for everything else
+ * @param isPatient gives the tool a low priority, so that it makes way for everything else
  */
 export function run(title: string, tool: string, args: string[], isPatient = false): Promise<Outcome> {
   const started = performance.now()
@@ -40,7 +40,7 @@ const tsc = 'node_modules/typescript-native/bin/tsc'
 
 /**
  * Format and lint of the given files, or of all; the types always of everything.
- * @param isPatient they make way for everything else, but for the one whose reader of templates has to answer in time
+ * @param isPatient gives the checks a low priority, but for the one whose reader of templates has to answer in time
  */
 export function runChecks(files: string[] = [], isPatient = false): Promise<Outcome>[] {
   return [

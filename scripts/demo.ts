@@ -11,7 +11,7 @@ import { ensureSystemPackages } from '#scripts/systemPackages.ts'
 
 const endings = ['SIGINT', 'SIGTERM'] as const
 
-/** What the program says by its exit code: another start has this profile. */
+/** The exit code by which the program says that an earlier start is running with this profile. */
 const LATER_START = 75
 
 const CERTIFICATE_WARNING = 'The browser will warn about the certificate, which the demo made for itself.'
@@ -28,7 +28,7 @@ export const wantsFresh = given.fresh === true
 /** @param server what the sign-in form takes as this sandbox's name */
 function tellAccounts({ accounts, domain, port }: SandboxFacts, server?: string): void {
   const usual = accounts.filter(({ note }) => !note)
-  // Beside the first user it takes another one.
+  // A start with a profile of its own runs beside the first one, so it is told of another user.
   const [user] = usual.splice(given.profile ? 1 : 0, 1)
   const special = accounts.filter(({ note }) => note)
   const widest = Math.max(...special.map(({ email }) => email.length))
@@ -49,7 +49,7 @@ function tellAccounts({ accounts, domain, port }: SandboxFacts, server?: string)
 
 /** Runs the desktop program, with its profiles among the demo's files. */
 export async function runProgram(sandbox: SandboxFacts, env?: Record<string, string>): Promise<void> {
-  // Two starts at once would unpack it into the same folder.
+  // Two starts at once would unpack Electron into the same folder.
   const lock = join(import.meta.dirname, '../.run/electron.lock')
   const electron = await alone(lock, () => Promise.resolve(findElectron()))
   if (!electron && !ensureSystemPackages({ display: false })) process.exit(1)

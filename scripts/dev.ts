@@ -11,7 +11,7 @@ import { hasDisplay } from '#scripts/systemPackages.ts'
 
 async function serveSources(headers: Record<string, string>): Promise<string> {
   const vite = await createServer({
-    // The page asks this server for changes also where the sandbox hands it on.
+    // Pages learn of changes from this server directly, also where the sandbox hands them on.
     server: { host: '127.0.0.1', headers, ws: { protocol: 'ws', host: '127.0.0.1' } },
   })
   await vite.listen()
@@ -23,7 +23,7 @@ async function serveSources(headers: Record<string, string>): Promise<string> {
 
 if (hasDisplay()) {
   const [address, sandbox] = await Promise.all([
-    // On electron-local the host can add its policy only to documents that it serves itself.
+    // On electron-local the host can add its security policy only to documents that it serves itself, so Vite sends it.
     serveSources({ 'Content-Security-Policy': buildCsp() }),
     joinSandbox({ fresh: wantsFresh }),
     buildHostIfChanged(),

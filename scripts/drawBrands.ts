@@ -7,9 +7,9 @@ import { findBrowser } from '#electron-local/browser.ts'
 import { oemList } from '#host/brand/oemList.ts'
 
 const PAGE_ICON_PX = 32
-/** The least that the packager takes. */
+/** The smallest icon that the packager takes. */
 const APP_ICON_PX = 512
-/** By the names under which the packager looks for them; it would take its own sample for what is missing. */
+/** The store's pictures, by the names that the packager looks for. For a missing one it would take its own sample. */
 const storePictures = {
   StoreLogo: [50, 50],
   Square44x44Logo: [44, 44],

@@ -38,7 +38,7 @@ const glyphs = Array.from({ length: GLYPHS.count }, (_, at) => {
   const code = GLYPHS.first + at
   return `<text x="0" y="${at * GLYPH.height + 19}">${code === 0x7f ? '' : `&#${code};`}</text>`
 })
-/** Black with a white edge; the grey around it is left out. */
+/** The pointer is black with a white edge. The grey around it is left out when it is drawn on the desktop. */
 const pointer = `<g transform="translate(0 ${GLYPHS.count * GLYPH.height})">
   <rect width="${GLYPH.width}" height="${GLYPH.height}" fill="#808080"/>
   <path d="M1 1v16l4-4 3 7 2-1-3-7h5z" fill="#000" stroke="#fff"/></g>`
@@ -50,7 +50,7 @@ const characters = `<svg xmlns="http://www.w3.org/2000/svg" width="${GLYPH.width
 const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })
 const page = await browser.newPage()
 
-/** Brightness of every pixel, then the two colours of every fourth. */
+/** Gives a picture's pixels: the brightness of each, then two colour values for every block of four. */
 async function draw(picture: string, size: { width: number; height: number }): Promise<Buffer> {
   await page.setViewportSize(size)
   await page.setContent(picture)

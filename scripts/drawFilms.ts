@@ -14,7 +14,7 @@ const RATE = 10
 const FRAMES = 40
 const folder = join(import.meta.dirname, '../sandbox/meetings/rooms/films')
 
-/** @param time from 0 to 1, at which all is as in the beginning */
+/** @param time goes from 0 to 1; at 1 everything is where it was at 0, so that the film can be a loop */
 function drawPerson(extension: string, time: number): string {
   const { hue, skin, hair } = looksOf(extension)
   const seed = Number(extension)

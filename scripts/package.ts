@@ -1,5 +1,5 @@
 // `npm run package -- [--brand kvel] [--kind nsis|msi|msix] [--electron FOLDER]`: the installer for this machine's system,
-// into dist/packages/. The kind counts on Windows only; without a folder that holds it, Electron is downloaded.
+// into dist/packages/. The kind counts on Windows only. Electron is downloaded, unless a folder that holds it is given.
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build } from 'electron-builder'
@@ -32,7 +32,7 @@ Object.assign(process.env, {
   VARNOK_BUILD_IS_MSI_BUILD: String(process.platform === 'win32' && values.kind === 'msi'),
   VARNOK_RELEASE: '1',
 })
-// Only now: it reads its settings from the environment as it loads.
+// The build is imported only here, since it reads its settings from the environment as it loads.
 const { buildAll } = await import('#scripts/build.ts')
 await buildAll()
 

@@ -7,7 +7,7 @@ import type { Plugin, Rolldown } from 'vite'
 interface LoadedScript {
   file: string
   compressedBytes: number
-  /** From the project's root. */
+  /** The paths of the modules in it, from the project's root. */
   sources: string[]
 }
 

@@ -7,11 +7,11 @@ import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 const root = join(import.meta.dirname, '..')
 
-/** The Electron binary, fetched when the first try works; null where it can't be had or can't start. */
+/** The path of the Electron binary, which the first start fetches; null where it can't be had or can't start. */
 export function findElectron(): string | null {
   const folder = join(root, 'node_modules/electron')
   const mark = join(folder, 'path.txt')
-  // It goes with the installed packages, so the next ones try again.
+  // The file goes with the installed packages, so newly installed ones try again.
   const hasTried = join(folder, '.has-tried')
   if (!existsSync(mark) && !existsSync(hasTried)) {
     console.log('Fetching Electron …')

@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 const root = join(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..')
 const windows = process.platform === 'win32'
 const bin = join(root, 'node_modules/node/bin')
-// First on the path, so that the installed tools run on the same Node.
+// The project's own Node comes first on the path, so that the installed tools run on it, too.
 const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
 
 /** Holds the id of the process that installs packages. */
@@ -23,7 +23,7 @@ function isSomebodyInstalling() {
   }
 }
 
-/** Two that install at once would take away each other's files. */
+/** Waits until nobody else installs: two starts that install at once would take away each other's files. */
 async function takeTurn() {
   mkdirSync(join(root, '.run'), { recursive: true })
   for (let isTold = false; ;) {
@@ -33,7 +33,7 @@ async function takeTurn() {
     } catch (error) {
       if (error.code !== 'EEXIST') throw error
     }
-    // One that was ended in the middle has left it behind.
+    // A start that was ended while it installed has left the file behind.
     if (!isSomebodyInstalling()) rmSync(turn, { force: true })
     else {
       if (!isTold) console.log('Waiting for another start, which installs the packages …')
@@ -58,8 +58,8 @@ async function installPackages() {
 
 function runNpm(mark, lock) {
   console.log('Installing packages …')
-  // On an older Node, npm would silently leave out the optional binaries that ask for a newer one. So it hears of the
-  // one that everything will run on.
+  // On an older Node, npm would silently leave out the optional binaries that ask for a newer one. So npm is told the
+  // version of the Node on which everything will run.
   const { devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   const disguise = `Object.defineProperty(process,'version',{value:'v${devDependencies.node}'})`
   const NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --import=data:text/javascript,${disguise}`
@@ -91,7 +91,7 @@ const child = spawn(
     stdio: 'inherit',
   },
 )
-// The terminal sends Ctrl+C to both; this one waits for the script to clean up.
+// The terminal sends Ctrl+C to both processes; this one waits for the script to clean up.
 for (const signal of ['SIGINT', 'SIGTERM'])
   process.on(signal, () => signal === 'SIGTERM' && child.kill(signal))
 child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -81,7 +81,7 @@ async function visit(name: string, reach: Screen): Promise<void> {
 }
 
 await buildIfChanged()
-// Two at a time: each takes the next screen that is left.
+// Two screens are visited at a time: each of the two workers takes the next one that is left.
 const left = screens.values()
 await Promise.all(
   [1, 2].map(async () => {

@@ -35,7 +35,7 @@ export const demoProfiles = join(demo, 'profiles')
  * @param fresh forget all that the demo remembers
  */
 export async function joinSandbox({ fresh = false } = {}): Promise<SandboxFacts> {
-  // Of two starts at once both would find none, and bring up one each.
+  // Two starts at the same time would both find no sandbox, and bring up one each.
   const socket = await alone(join(folder, 'sandbox.lock'), async () => {
     const running = await reach()
     if (fresh && running) giveUp('The demo is still running. End it before you start it anew.')
@@ -52,7 +52,10 @@ export async function joinSandbox({ fresh = false } = {}): Promise<SandboxFacts>
   return facts
 }
 
-/** A sandbox that is brought back must not end with the start that brought it, while this one's program needs it. */
+/**
+ * Stays connected to the sandbox, which ends with its last connection. If it ends, another start may bring it back:
+ * then this process connects to that one, so that it outlasts the start that brought it.
+ */
 async function hold(first: Socket, { port }: SandboxFacts): Promise<void> {
   for (let socket: Socket | null = first; ; socket = null) {
     while (!socket) socket = await wait(LOOK_EVERY_MS).then(reach)
@@ -125,7 +128,7 @@ async function serve(): Promise<void> {
     void sandbox.close().then(() => process.exit())
   }
   let users = 0
-  // Those who lost the one before this need a moment to find it.
+  // The starts that lost an earlier sandbox need a moment to find this one, so it doesn't end before.
   const found = wait(10 * LOOK_EVERY_MS)
   const server = createServer((socket) => {
     users++

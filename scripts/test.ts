@@ -34,7 +34,7 @@ ensureTestPackages()
 rmSync(reports, { recursive: true, force: true })
 mkdirSync(reports, { recursive: true })
 
-// Journeys leave half of the machine idle, which is enough for what nobody waits for.
+// The checks run at a low priority beside the tests: journeys leave half of the machine idle.
 const checks = runChecks([], true)
 const outcomes = await Promise.all([run('Build', 'node', ['scripts/build.ts']), runTests('unit')])
 if (outcomes[0].failed === 0) outcomes.push(await runTests('e2e'))

@@ -7,7 +7,10 @@ import { SUPPORTED_PROTOCOLS } from '#host/main/links/deepLinks.ts'
 const SCRIPT = 'encodePassword.jscript'
 const GROUPS = ['EnterpriseRegistryConfig', 'ProtocolHandlersHKLM', 'AppCapabilitiesHKLM'] as const
 
-/** "0" stands for nothing: the installer drops an empty property, and a component whose key is empty. */
+/**
+ * The installer's properties with their usual values. "0" stands for an empty one: the installer drops an empty
+ * property, and a component whose key is empty.
+ */
 const properties = {
   ENABLED_PHONE_MODES: 'softphone, deskphone',
   DEFAULT_PHONE_MODE: 'deskphone',
@@ -19,7 +22,7 @@ const properties = {
   PASSWORD_ENC: '0',
 }
 
-/** `name` is empty for a key's default value. All three are XML already. */
+/** A value of the registry, escaped for XML. `name` is empty for a key's default value. */
 type Value = [key: string, name: string, data: string]
 
 /** The first value tells the installer whether the component is there. */

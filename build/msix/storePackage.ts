@@ -11,7 +11,7 @@ export interface MsixManifestOptions {
   appName: string
   companyName: string
   description: string
-  /** Four numbers. */
+  /** Four numbers, as in "1.2.3.0". */
   msixVersion: string
   msix: MsixConfig
 }

@@ -14,7 +14,7 @@ export const restArgumentsPlugin = (): Plugin => ({
         LOOP,
         'var $2 = []; for (var $3 = $4; $3 < arguments.length; $3++) $2.push(arguments[$3]);',
       ),
-      // It stays on its line.
+      // The new code stays on its line, so the source map still fits.
       map: null,
     }),
   },

@@ -32,7 +32,7 @@ export const isPacked = (root: string, patterns: unknown): ((path: string, facts
 export const validateConfiguration = (config: object): Promise<void> =>
   schema.validateConfiguration(config, { isEnabled: false })
 
-/** The project for Windows Installer, for a program of one file. */
+/** Renders the packager's project for Windows Installer, for a program of one file. */
 export async function renderProject(names: { manufacturer: string; productName: string }): Promise<string> {
   const target = new MsiTarget({ config: {}, platformSpecificBuildOptions: {} })
   return (await target.projectTemplate.value)({
