@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 /** One line for each element that breaks a rule: `expect(await violations(page)).toEqual([])`. */
 export async function violations(page: Page, part = 'body'): Promise<string[]> {
   await page.evaluate(`if (!window.axe) { ${axe.source} }`)
-  // Half-way through a fade nothing has its contrast.
+  // The rules look at a page whose fades have ended: half-way through one, no text has its contrast.
   await page.waitForFunction(() =>
     document
       .getAnimations()
@@ -14,7 +14,7 @@ export async function violations(page: Page, part = 'body'): Promise<string[]> {
         ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
       ),
   )
-  // What passes is counted, not described: that takes longer than the rules themselves.
+  // Rules that pass are only counted: to describe them takes longer than the rules themselves.
   const results = await page.evaluate<AxeResults>(
     `axe.run(${JSON.stringify(part)}, { resultTypes: ['violations'] })`,
   )

@@ -35,7 +35,7 @@ export const THRIFT = isThrifty
 
 export const browserForPages = (): string => (isThrifty && findHeadlessShell()) || (findBrowser() ?? '')
 
-/** For every wait on a page. Right after a sign-in, one on a very busy machine has not answered for half a minute. */
+/** How long a test waits for a page: on a very busy machine, one may not answer for half a minute after a sign-in. */
 export const PATIENCE = 60_000
 
 export interface WebBrowser {
@@ -69,17 +69,18 @@ export async function openBrowser({
   }
 }
 
-/** With a camera and a microphone that it makes up, and no question about them. */
+/** Starts Firefox with a camera and a microphone that it makes up, and that pages get without a question. */
 export const launchFirefox = (): Promise<Browser> =>
   firefox.launch({
-    // The one as it is installed: Playwright's own is patched.
+    // This is Firefox as it is installed: Playwright's own is patched.
     channel: 'moz-firefox',
     executablePath: join(import.meta.dirname, 'firefox/bridge.ts'),
     firefoxUserPrefs: {
       'media.navigator.streams.fake': true,
       'media.navigator.permission.disabled': true,
       'media.peerconnection.ice.loopback': true,
-      // No name leads beyond this machine, and none is asked for around it.
+      // No name leads beyond this machine. Nor does Firefox hide addresses behind names, which the local network would
+      // be asked for.
       'network.dns.forceResolve': '127.0.0.1',
       'media.peerconnection.ice.obfuscate_host_addresses': false,
     },

@@ -46,7 +46,7 @@ export class Desktop {
     await this.#tell({ order: 'power', event })
   }
 
-  /** Playwright's keys reach the page past the program; these take the way of a keyboard's. */
+  /** Presses Ctrl and a key as a keyboard does: the program hears of it first. Playwright's keys go to the page alone. */
   async pressControl(key: string): Promise<void> {
     await this.#tell({ order: 'press key', key, control: true })
   }

@@ -9,9 +9,9 @@ export interface Display {
   title(): Promise<string>
   /** The number of a window with that in its title; empty when none can be seen. */
   window(title: string): Promise<string>
-  /** At a place in that window, from its left and upper edge or, below zero, from the others. Does nothing once it is gone. */
+  /** Clicks so far from a window's left and upper edge, or from the others if below zero. It may have gone meanwhile. */
   click(window: string, x: number, y: number): Promise<void>
-  /** Goes where the focus is. */
+  /** Types into whatever has the focus. */
   type(text: string): Promise<void>
   press(...keys: string[]): Promise<void>
   close(): void
@@ -31,10 +31,10 @@ export async function openDisplay({ size = '1600x1000', isManaged }: Options = {
   const [number] = (await once(server.stdio[3] ?? server, 'data')) as [Buffer]
   const name = `:${number.toString().trim()}`
   const env = { ...process.env, DISPLAY: name }
-  // It ends with its display.
+  // The window manager ends with its display.
   if (isManaged) spawn('openbox', { env, stdio: 'ignore' })
 
-  /** Gives no lines where a window has gone meanwhile, or none is there. */
+  /** Runs xdotool and gives its lines: none where a window is missing, or has gone meanwhile. */
   const hands = async (...args: string[]): Promise<string[]> => {
     const { stdout } = await promisify(execFile)('xdotool', args, { env }).catch(() => ({ stdout: '' }))
     return stdout.split('\n').filter(Boolean)

@@ -1,7 +1,7 @@
 // For what shows only for a moment: a look from the test could come too late, so the page keeps watch itself.
 import type { Page } from 'playwright-core'
 
-/** From now on. The function that it gives resolves with the text of the first element that has matched. */
+/** Watches the page from the call on, and gives a function that resolves with the text of the first element to match. */
 export async function watchFor(page: Page, selector: string): Promise<() => Promise<string>> {
   const watch = await page.evaluateHandle((wanted) => {
     const seen = new Promise<string>((resolve) => {

@@ -4,7 +4,10 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 afterAll(closeSharedBrowser)
 
-/** How the servers speak in every journey; where nobody has said it, every second one of a file has the second way. */
+/**
+ * Set from outside, it says for every journey in which of two ways the servers speak (`sandbox/accent/`). Otherwise
+ * every second journey of a file has the second way.
+ */
 const chosenAccent = process.env.VARNOK_SANDBOX_ACCENT
 
 export const test = plainTest.extend('stage', async ({ task }, { onCleanup }) => {

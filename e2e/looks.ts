@@ -35,11 +35,11 @@ export async function showTheme(page: Page, themeClass: string): Promise<void> {
 }
 
 /**
- * In every window of the page's program. Texts that were handed over as such stay as they are: an open confirmation's,
- * and those that the host gave a small window.
+ * Changes the language in every window of the page's program. Texts that were handed over ready-made stay as they are:
+ * an open confirmation's, and those that the host gave a small window.
  */
 export async function showLanguage(page: Page, language: string): Promise<void> {
-  // A new window is still on its way to the program's page.
+  // A new window may not have reached the program's page yet.
   const hasArrived = (window: Page) => new URL(window.url()).origin === new URL(page.url()).origin
   for (const window of page.context().pages().filter(hasArrived))
     await window.evaluate(async (code) => {
@@ -64,7 +64,7 @@ export function faultyTexts(page: Page, language: string): Promise<string[]> {
       const text = element.textContent.trim()
       const labels = ['aria-label', 'placeholder', 'title'].map((name) => element.getAttribute(name) ?? '')
       faults.push(...[text, ...labels].filter((shown) => key.test(shown)).map((shown) => `raw key: ${shown}`))
-      // What is there for screen readers alone is one pixel wide.
+      // Texts for screen readers alone are one pixel wide, and not cut.
       const isCut = element.clientWidth > 1 && element.scrollWidth > element.clientWidth + 1
       if (isCut && own.has(text)) faults.push(`cut: ${text}`)
     }

@@ -49,7 +49,7 @@ export interface Program {
   stop(options?: { keepHome?: boolean }): Promise<void>
 }
 
-/** Benchmarks measure this pause too, as if it were the program's. */
+/** The pause between two looks at whether the program is ready. It is short, since benchmarks measure it, too. */
 const PAUSE_MS = 10
 /** A busy machine takes many seconds to start a browser. */
 const TRIES = 4000
@@ -132,7 +132,7 @@ function endpoints(config: string): string[] {
   return globSync('*/DevToolsActivePort', { cwd: config }).map((path) => join(config, path))
 }
 
-/** Of the browser whose profile lies in that folder. */
+/** The debugging port of the browser whose profile lies in that folder. */
 export async function debuggingPort(folder: string, ended: () => boolean): Promise<string> {
   for (let tries = 0; tries < TRIES && !ended(); tries++) {
     const [file] = endpoints(folder)
