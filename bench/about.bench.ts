@@ -11,11 +11,11 @@ const ABOUT_PAGE = join(import.meta.dirname, '../dist/pages/about.html')
 const FILM = join(import.meta.dirname, '../sandbox/files/demo/pier.webm')
 const FILM_BYTES = 200 * 1024 * 1024
 
-/** The empty window is the same one, up to its first frame, with a page that holds one dot. */
+/** Opens the About window, and for comparison the same window with a page that holds one dot. */
 async function aboutWindow(stage: Stage): Promise<number> {
   const program = await stage.program()
   await program.page.locator('#pass-input').waitFor()
-  // Or that would be taken for the next window.
+  // The hidden call stack has to be there already, or it would be taken for the window that opens next.
   await program.window('callStack')
 
   async function open(drawn: string): Promise<number> {

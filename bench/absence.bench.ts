@@ -11,10 +11,10 @@ const MISSED = 5000
 const TEXTS = 30
 const ROUNDS = 3
 const FRAME_MS = 1000 / 60
-/** Until the program has stored what it was told, and rests. */
+/** The program needs this long to store what it was told and to come to rest. */
 const SETTLING_MS = 5000
 const PATIENCE_MS = 180_000
-/** Nobody writes two texts faster. */
+/** The pause between two texts: nobody writes them faster. */
 const WRITING_MS = 700
 
 /** Milliseconds from each Enter until its text is handed to the socket. */
@@ -42,7 +42,7 @@ async function write(page: Page, sent: Watch, text: string): Promise<void> {
   await page.waitForFunction(([times, count]) => times.length > count, [sent, before] as const)
 }
 
-/** Until the file of the browser edition holds what the page does. */
+/** Waits until the browser edition's file holds what the page does. */
 async function awaitFile(page: Page): Promise<void> {
   const sizes = () =>
     page.evaluate(async () => {
@@ -55,7 +55,7 @@ async function awaitFile(page: Page): Promise<void> {
     await sleep(SETTLING_MS)
 }
 
-/** As soon as there is something to click: the browser driver's own click would wait for the page to rest. */
+/** Clicks as soon as there is something to click: the browser driver's own click would wait for the page to rest. */
 async function clickFirst(page: Page, selector: string, text = ''): Promise<void> {
   const click = ([wanted, label]: readonly [string, string]) => {
     const found = [...document.querySelectorAll(wanted)].find((one) => one.textContent.includes(label))
@@ -64,7 +64,7 @@ async function clickFirst(page: Page, selector: string, text = ''): Promise<void
   await page.waitForFunction(click, [selector, text] as const, { timeout: PATIENCE_MS, polling: 10 })
 }
 
-/** A page that is signed in by the token of the last one. */
+/** One of the two editions of the program. Its page is signed in by the token of the last one. */
 interface Edition {
   open(): Promise<Page>
   close(): Promise<void>

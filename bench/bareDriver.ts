@@ -20,10 +20,10 @@ async function findPage(port: string, address: RegExp): Promise<Target> {
   }
 }
 
-/** Of the main window. */
+/** Fits the address of the main window's page. */
 export const MAIN_PAGE = /^(app:\/\/webapp|http:\/\/webapp\.localhost)\/(?!.*\.html)/
 
-/** Resolves when the functions have run there, one after the other. */
+/** Runs functions in the page with that address, one after the other, and resolves when they are done. */
 export async function runInPage(port: string, address: RegExp, ...steps: (() => unknown)[]): Promise<void> {
   const socket = new WebSocket((await findPage(port, address)).webSocketDebuggerUrl)
   await once(socket, 'open')

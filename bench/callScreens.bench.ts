@@ -64,7 +64,7 @@ async function largeConference(stage: Stage, page: Page, email: string): Promise
   return longest
 }
 
-/** From the key until the list is laid out, for each of several. */
+/** For several keys, the milliseconds from the key until the list of suggestions is laid out. */
 async function suggestionTimes(page: Page): Promise<number[]> {
   await call(page, '300')
   await command(page, 'Add').click()

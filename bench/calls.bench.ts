@@ -20,7 +20,7 @@ function installStopwatch(): void {
     until(() => [...probe.connections][0]?.getReceivers()[0]?.getSynchronizationSources().length)
 }
 
-/** From the click on the card. */
+/** The milliseconds from the click on a call's card until the caller is heard. */
 async function answerCall(stage: Stage, { page, email }: Phone): Promise<number> {
   const caller = stage.sandbox.control.calls.ring(email)
   const ms = await page.evaluate(async () => {
@@ -37,7 +37,7 @@ async function answerCall(stage: Stage, { page, email }: Phone): Promise<number>
 
 let link: AudioLink | undefined
 
-/** The same peer, answered by the platform alone. */
+/** The same for a call that the page answers with the browser's own WebRTC alone. */
 async function answerBare(page: Page): Promise<number> {
   link = await AudioLink.open()
   const sending = setInterval(() => link?.send(new Int16Array(FRAME_SAMPLES).fill(1000)), FRAME_MS)
@@ -66,7 +66,7 @@ async function answerBare(page: Page): Promise<number> {
 
 async function heapAfter(calls: number, stage: Stage, phone: Phone): Promise<number> {
   for (let call = 0; call < calls; call++) await answerCall(stage, phone)
-  // The cards' places are watched for a moment longer.
+  // After a call, the program watches the places of the cards for a moment longer.
   await phone.page.evaluate(() => until(() => !probe.leftovers().timers))
   assert.deepEqual(await phone.leftovers(), NOTHING_LEFT)
   return (await leftovers(phone.page)).heap

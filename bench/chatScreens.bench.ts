@@ -11,12 +11,12 @@ import type { ChatControl } from '#sandbox/control/chat.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
 const CHATS = 2000
-/** Ten seconds of it. */
+/** How many messages the flood has: one every 50 ms, for ten seconds. */
 const FLOOD = 200
 const OPEN = `group-${CHATS}`
 
 interface Activity {
-  /** Outside the rows of the list and the typing line. */
+  /** Changes outside the rows of the list and the typing line. */
   otherChanges: number
   typingChanges: number
   frames: number
@@ -26,7 +26,7 @@ interface Activity {
 }
 
 declare global {
-  /** What has happened since it was last called. */
+  /** Gives what has happened since it was last called. */
   var takeActivity: () => Activity
 }
 
@@ -111,7 +111,8 @@ async function switching(page: Page): Promise<Figure[]> {
     await page.evaluate(async (count) => {
       for (let done = 0; done < count; done++) await switchTo(1 + (done % 10))
     }, switches)
-    // What the last chat left is not always collected at the first asking; a listener that leaked is in every count.
+    // What the last chat has left is not always collected at the first try. A listener that leaked is in every count,
+    // so the lowest one is right.
     const counts = [await leftovers(page)]
     for (let again = 0; again < 2; again++) counts.push(await sleep(500).then(() => leftovers(page)))
     return counts.reduce((least, count) => (count.listeners < least.listeners ? count : least))
@@ -128,7 +129,7 @@ async function switching(page: Page): Promise<Figure[]> {
 async function flood(page: Page, chat: ChatControl): Promise<Figure[]> {
   let sent = 0
   const start = performance.now()
-  // It ends by itself, so that a page which falls behind gives a figure and doesn't hang.
+  // The flood ends by itself, so that a page which falls behind gives a figure and doesn't hang.
   const timer = setInterval(
     () => sent < FLOOD && chat.say('tomasz', `group-${1 + ((++sent * 97) % CHATS)}`, `News ${sent}`),
     50,

@@ -30,7 +30,7 @@ async function logged(program: Program, line: string, field: string): Promise<nu
   throw new Error(`The log never said "${line}"`)
 }
 
-/** In a program of its own, which stays at its sign-in form. */
+/** Stores the same history in a program that stays at its sign-in form, and gives the milliseconds that it took. */
 async function storeAlone(stage: Stage): Promise<number> {
   const entry = join(import.meta.dirname, '../ui/storage/testing/historyAlone.ts')
   const [bundle] = (await build({
@@ -49,7 +49,10 @@ async function storeAlone(stage: Stage): Promise<number> {
   return took
 }
 
-/** With the list of chats open. The chat server is away until then: building the first screens is no part of it. */
+/**
+ * Synchronises with the list of chats open. The chat server is away until that shows: building the first screens is no
+ * part of what is measured.
+ */
 async function synchronise(stage: Stage): Promise<{ took: number; tasks: number[]; trace: string }> {
   const program = await stage.program()
   const { page } = program

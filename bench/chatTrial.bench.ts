@@ -24,7 +24,7 @@ interface Desk {
   name: string
   email: string
   page: Page
-  /** What has shown in a chat, in that order. */
+  /** What was written here, in that order. */
   written: { group: string; text: string }[]
   errors: Error[]
 }
@@ -45,7 +45,7 @@ const enter = (page: Page, text: string): Promise<boolean> =>
 const openGroup = (page: Page): Promise<string> =>
   page.evaluate(() => document.querySelector('.conversation-row.selected .row-name')?.textContent ?? '')
 
-/** The network of everybody who is signed in as that person. */
+/** Loads the page anew, or cuts or silences the network of everybody who is signed in as that person. */
 async function disturb({ sandbox }: Stage, { email, page }: Desk): Promise<void> {
   const kind = pick(['reload', 'reload', 'cut', 'cut', 'silence'])
   // Somebody else may have cut the same person's link a moment ago.
@@ -56,7 +56,7 @@ async function disturb({ sandbox }: Stage, { email, page }: Desk): Promise<void>
     return
   }
   if (kind === 'reload') await page.reload()
-  // Otherwise the program asks for a sign of life only after 20 seconds.
+  // The event makes the program ask for a sign of life at once, and not only after 20 seconds.
   if (kind === 'silence') await page.evaluate(() => void dispatchEvent(new Event('online')))
 }
 
@@ -65,7 +65,7 @@ async function work(stage: Stage, desk: Desk, texts: number): Promise<void> {
     await sleep(Math.random() * THINKING_MS)
     const group = await openGroup(desk.page)
     if (Math.random() < 0.1) {
-      // The list may go while the link does.
+      // The list of chats may go while the link does.
       await openChat(desk.page, pick(GROUPS)).catch(() => undefined)
       continue
     }
@@ -130,7 +130,7 @@ async function findFaults({ sandbox }: Stage, desks: readonly Desk[]): Promise<F
 
 const countOf = (faults: Faults) => Object.values(faults).flat().length
 
-/** Everybody comes back, and what is under way gets its time. */
+/** Nobody writes. Everybody comes back, and what is under way gets its time. Gives the faults that remain. */
 async function halt(stage: Stage, desks: readonly Desk[]): Promise<Faults> {
   for (const { page } of desks) await openChatTab(page)
   const end = Date.now() + PATIENCE_MS
@@ -147,7 +147,7 @@ const PEOPLE = { Amara: 'amara', Tomasz: 'tomasz', Laptop: 'nora', Desktop: 'nor
 async function sitDown(stage: Stage, name: string, mailbox: string): Promise<Desk> {
   const client = await (name === 'Desktop' ? stage.desktop(mailbox) : stage.client(mailbox))
   const { page, email, errors } = client
-  // Amara has been in no other group.
+  // Amara has no history to wait for: she has been in no other group.
   if (mailbox !== 'amara') await awaitHistory(page)
   await openChatTab(page)
   await openChat(page, pick(GROUPS))

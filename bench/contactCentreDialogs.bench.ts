@@ -19,7 +19,7 @@ interface Stores {
 }
 
 declare global {
-  /** Frames until that is so. */
+  /** How many frames pass until `isDone` holds. */
   var framesUntil: (isDone: () => unknown) => Promise<number>
   /** How often the page has sorted names. */
   var sorts: number
@@ -78,7 +78,7 @@ async function fill(page: Page) {
   return stores
 }
 
-/** The first time its code has to come. */
+/** How many frames each opening of the transfer dialog takes. At the first one its code has to come, too. */
 async function openings(page: Page): Promise<number[]> {
   const frames = []
   for (let round = 0; round < OPENINGS; round++) {

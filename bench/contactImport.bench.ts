@@ -62,7 +62,8 @@ async function uploadBare(file: JSHandle<File>, like: Sent): Promise<number> {
 
 export default async function measure(): Promise<Figure[]> {
   let received = 0
-  // An import would compete with the next upload for the processor. The job that this names has long ended.
+  // The bytes are only counted: a real import would compete with the next upload for the processor. The job that the
+  // answer names has long ended.
   const count = async ({ body }: Request) => {
     received = 0
     for await (const chunk of body ?? []) received += chunk.length
@@ -73,7 +74,7 @@ export default async function measure(): Promise<Figure[]> {
     const { page } = await stage.client('nora')
     await openContacts(page, 'external')
     await page.evaluate(installClock, UPLOAD_PATH)
-    // Made in the page: sending it there would take longer than all uploads.
+    // The file is made in the page: sending it there would take longer than all uploads.
     const file = await page.evaluateHandle((size) => new File([new Uint8Array(size)], 'leads.csv'), SIZE)
     const sent = page.waitForRequest((request) => request.url().includes(UPLOAD_PATH))
     await uploadByThePage(page, file)
@@ -86,7 +87,7 @@ export default async function measure(): Promise<Figure[]> {
       async () => bare.push(await uploadBare(file, like)),
     ]
     for (let round = 0; round < ROUNDS; round++) {
-      // What one upload leaves to be tidied up slows down the next, so that each is first in turn.
+      // What one upload leaves to be tidied up slows down the next, so the two ways take turns at being first.
       for (const upload of round % 2 ? ways : ways.toReversed()) {
         await upload()
         assert.equal(received, SIZE)

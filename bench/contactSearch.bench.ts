@@ -38,7 +38,7 @@ async function measureSearch(page: Page): Promise<Figure[]> {
   ]
 }
 
-/** 200 a second, for a second: the first of the crowd sign in, or out. */
+/** Within a second, the first 200 of the crowd sign in, or out. */
 async function comeAndGo(stage: Stage, os: number): Promise<void> {
   for (let at = 0; at < 200; at++) {
     const info = { ex: String(10_000 + at), sc: 0, sm: '', os, ds: 0, ms: 0, ws: 0, si: 0 as const }
@@ -86,7 +86,7 @@ export default async function measure(): Promise<Figure[]> {
     const { page } = await stage.client('nora')
     await openChatTab(page)
     await openChat(page, 'Amara Okonkwo')
-    // What the sign-in itself brings is not the search's.
+    // What the page does after a sign-in must not count as the search's work.
     await sleep(5000)
     return [...(await measureSearch(page)), ...(await measureSidebar(stage, page))]
   } finally {

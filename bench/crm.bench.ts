@@ -34,7 +34,7 @@ async function timeToName(stage: Stage, { page, email }: Client): Promise<number
   return ms
 }
 
-/** The record is asked for ten times before its first answer has come. */
+/** How many requests leave the page when a record is asked for ten times before the first answer has come. */
 async function countReads(page: Page): Promise<number> {
   const gate = Promise.withResolvers<undefined>()
   let requests = 0
@@ -79,7 +79,7 @@ async function measureTyping(page: Page): Promise<Figure[]> {
     inText.push(await type('Harbour'))
     assert.equal(await input(page, 'Field 0').inputValue(), 'Harbour')
     await picklist.clear()
-    // The first key has to open the list.
+    // The list is closed first, so that the first key has to open it.
     await picklist.press('Escape')
     await page.getByRole('listbox').waitFor({ state: 'detached' })
     inPicklist.push(await type('Item 1999'))

@@ -45,11 +45,14 @@ const CALLS = 2000
 const POLLS = 15
 
 declare global {
-  /** For each poll, the milliseconds from the answer's text to laid-out rows, and those of the same by hand. */
+  /**
+   * For each poll, the milliseconds from the answer's text to laid-out rows, and those of writing the same cells by
+   * hand.
+   */
   var polls: { measured: number; byHand: number }[]
 }
 
-/** Counts each answer as a new one: every number differs from the one before. */
+/** Times what the page does with each poll. The answers are changed, so that every number differs from the one before. */
 function watchPolls(): void {
   globalThis.polls = []
   const ask = globalThis.fetch
@@ -59,7 +62,7 @@ function watchPolls(): void {
     const text = (await answer.text()).replaceAll('"0012025', `"00${1000000 + polls.length}`)
     const read = () => {
       const start = performance.now()
-      // When the page has done all that follows from the answer.
+      // The timer comes when the page has done all that follows from the answer.
       setTimeout(() => {
         const table = document.querySelector<HTMLElement>('[role=tabpanel]:not([style*=none]) table')
         if (!table || table.offsetHeight === 0) return
@@ -112,7 +115,7 @@ async function measureCalls(): Promise<Figure[]> {
     return [
       {
         name: `a poll of ${CALLS} live calls, against parsing it and writing the same cells`,
-        // The quickest: whatever else runs on the machine only ever adds to them.
+        // The quickest polls count: whatever else runs on the machine only ever adds to them.
         value:
           Math.min(...polled.map(({ measured }) => measured)) /
           Math.min(...polled.map(({ byHand }) => byHand)),

@@ -9,7 +9,7 @@ import { messages, openChat } from '#e2e/chat/steps.ts'
 
 const MESSAGES = 100_000
 const ARRIVALS = 5
-/** Longer than the store gathers changes and writes them. */
+/** A pause that is longer than the store takes to gather changes and to write them. */
 const QUIET_MS = 3000
 
 /** Counts what the worker that writes the file hands to the disk. */
@@ -31,7 +31,7 @@ async function countWrites(page: Page): Promise<() => Promise<number>> {
   return () => written.evaluate(({ bytes }) => bytes)
 }
 
-/** A file that is replaced while it is read is read again. */
+/** Waits until the message is in the store's file. A file that is replaced while it is read is read again. */
 async function awaitInFile(page: Page, id: string): Promise<void> {
   const isThere = () =>
     page.evaluate(async (wanted) => {

@@ -9,12 +9,12 @@ import { storedCounts } from '#bench/storedCounts.ts'
 import { signIn } from '#e2e/signIn.ts'
 import type { Stage } from '#e2e/stage.ts'
 
-/** Each has one call. */
+/** Each round has one call. */
 const ROUNDS = 50
 const MESSAGES_IN_ROUND = 100
 const SWITCHES_IN_ROUND = 10
 const LOST_LINKS = 20
-/** Those in which anything is written on one day. */
+/** How many chats get any message on that day. */
 const LIVELY_CHATS = 200
 
 interface Day {
@@ -26,7 +26,7 @@ interface Day {
   registrations: () => number
 }
 
-/** All over the list, and the last one in the chat that the round ends in. */
+/** Messages come all over the list, and the last one in the chat that the round ends in. */
 async function receive({ stage, page }: Day, round: number): Promise<void> {
   const { chat } = stage.sandbox.control
   for (let at = 1; at < MESSAGES_IN_ROUND; at++) {
@@ -66,8 +66,8 @@ async function takeCall({ stage, email, page, callStack }: Day): Promise<void> {
 
 async function loseLink({ stage, email, page, registrations }: Day): Promise<void> {
   const before = registrations()
-  // The network is back at once. Untold, the program would take so many short sessions for a server in trouble, and
-  // pause for longer each time.
+  // The program is told at once that the network is back. Otherwise it would take so many short sessions for a server
+  // in trouble, and pause for longer each time.
   const away = page.evaluate(async () => {
     await until(() => document.querySelector('.login-progress'))
     dispatchEvent(new Event('online'))

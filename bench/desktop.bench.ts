@@ -12,7 +12,10 @@ import { hostFile } from '#scripts/build.ts'
 const BARE_HOST = 'bare/main.js'
 const dist = join(import.meta.dirname, '../dist')
 
-/** The same host, with these files emptied. In a folder of its own, since what the host loads late has the same names. */
+/**
+ * Builds the same host with two files emptied. It gets a folder of its own, since what a host loads late has the same
+ * name in both.
+ */
 async function buildBareHost(): Promise<void> {
   const emptied = {
     'customWindows/companions.ts': 'export const attachCompanions = () => {}',
@@ -87,7 +90,7 @@ async function callStack(): Promise<number> {
     const fresh = async () => {
       await (await program.window('callStack')).close()
       while ((await program.desktop.readWindows('call-stack')).length > 0);
-      // Closed by the user, it stays away until all calls are over.
+      // The host hears that there are no calls: until then, a call stack that the user has closed stays away.
       await tell(program, [])
       return callToCard(program, program.page.context().waitForEvent('page'))
     }

@@ -29,7 +29,7 @@ export async function withEmptyWindow<Result>(
 
 export const timeOfEmptyWindow = (): Promise<number> => withEmptyWindow(({ took }) => took)
 
-/** For what is measured without Playwright. */
+/** The same without Playwright, for what is measured without it. */
 export async function timeOfBareWindow(): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'varnok-empty-'))
   const started = performance.now()

@@ -25,7 +25,10 @@ async function busiestOf(page: Page, act: () => Promise<unknown>): Promise<numbe
   return mostTaskTime(JSON.stringify({ traceEvents: traceEvents.filter(({ pid }) => pid === own) }))
 }
 
-/** Asks only the mails' own frames: the browser driver's locators have the page read the whole mail, which is measured then. */
+/**
+ * Waits for the mail's end in the mails' own frames alone: the browser driver's locators would have the page read the
+ * whole mail, and that would be measured.
+ */
 async function untilShown(page: Page, end: string): Promise<void> {
   const isShown = (frame: Frame) =>
     frame.evaluate((text) => document.body.textContent.trimEnd().endsWith(text), end).catch(() => false)

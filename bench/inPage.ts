@@ -24,7 +24,7 @@ export function installSteps(): void {
     const wanted = name?.textContent.replace('Group ', 'group-')
     const isOpen = () => location.pathname.endsWith(`/${wanted}`)
     const list = () => document.querySelector('#chat-messages-list:has([data-message-id])')
-    // Each chat gets a list of its own.
+    // Each chat gets a list of its own, so another list shows that the switch is done.
     const former = isOpen() ? null : list()
     name?.click()
     await until(() => isOpen() && list() && list() !== former)

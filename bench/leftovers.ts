@@ -8,15 +8,15 @@ declare global {
 }
 
 export interface Leftovers {
-  /** Bytes. */
+  /** The heap's size in bytes. */
   heap: number
-  /** Those on engines; counted where `installListenerCount` ran before the page's own scripts. */
+  /** Listeners on engines; counted where `installListenerCount` ran before the page's own scripts. */
   listeners: number
-  /** Those on elements, the window, sockets and the like. */
+  /** Listeners on elements, the window, sockets and the like. */
   domListeners: number
 }
 
-/** Engines keep their listeners in sets. */
+/** Makes `countListeners` count the listeners on engines, which keep them in sets. */
 export function installListenerCount(): void {
   const known = new WeakSet<object>()
   const sets = new Set<WeakRef<Set<unknown>>>()

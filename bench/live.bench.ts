@@ -10,10 +10,10 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 const OTHERS = 11
 const SECONDS = 5
-/** The films have 15 a second, of which a busy machine shows fewer. */
+/** The page has to show so many frames. The films have 15 a second, of which a busy machine shows fewer. */
 const LEAST_FRAMES = OTHERS * SECONDS * 3
 
-/** Of all pictures that the page shows, in five seconds. */
+/** Counts the frames of all pictures that the page shows within five seconds. */
 async function countFrames(page: Page): Promise<number> {
   const frames = await page.evaluate(async (ms) => {
     const videos = [...document.querySelectorAll('video')].filter((video) => video.checkVisibility())
@@ -35,7 +35,7 @@ async function countFrames(page: Page): Promise<number> {
   return frames
 }
 
-/** In place of the program. */
+/** Counts the same for bare `<video>` elements in the program's place. */
 async function countBareFrames(page: Page): Promise<number> {
   await page.evaluate(() => {
     const bare = document.createElement('div')

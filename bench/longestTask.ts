@@ -2,7 +2,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 
-/** The longest wait of a timer that asks again at once: a task, with the drawing that follows it. */
+/** The longest that a timer had to wait which asks again at once: that is a task, with the drawing that follows it. */
 export async function longestTask(page: Page, act: () => Promise<unknown>): Promise<number> {
   const watch = await page.evaluateHandle(() => {
     const seen = { longest: 0, last: performance.now(), timer: 0 }

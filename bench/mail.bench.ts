@@ -9,7 +9,7 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import { demoMails } from '#sandbox/centre/demo/mails.ts'
 
 const ROUNDS = 12
-/** They only warm up the code. */
+/** The first rounds only warm up the code. */
 const FIRST_ROUNDS = 3
 const KEYS = 40
 const FRAME_MS = 1000 / 60
@@ -22,7 +22,7 @@ declare global {
   var longMailPainted: () => Promise<void>
 }
 
-/** For the page and for every frame in it. */
+/** Runs in the page and in every frame in it: a frame tells the page when it has painted a long mail. */
 function watchPainting(): void {
   if (parent === window) {
     globalThis.longMailPainted = () =>
@@ -47,7 +47,7 @@ function watchPainting(): void {
   }
   addEventListener('load', tell)
   addEventListener('resize', tell)
-  // The browser may let it run late.
+  // The browser may run this only after the mail has loaded.
   tell()
 }
 
@@ -57,7 +57,7 @@ const timeMails = (page: Page, ticket: string) =>
       async function timeBare(html: string): Promise<number> {
         const start = performance.now()
         const frame = document.createElement('iframe')
-        // Ours has a process of its own, too.
+        // The program's own frame for a mail has a process of its own, too.
         frame.sandbox.value = 'allow-scripts'
         frame.style.cssText = `position: fixed; inset: 0 auto auto 0; border: 0; width: ${document.querySelector('.email-message')?.clientWidth}px`
         frame.srcdoc = html

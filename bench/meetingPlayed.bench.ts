@@ -45,7 +45,7 @@ async function talk({ stage, meeting }: Hour, minute: number): Promise<void> {
   presenter?.write(`That was minute ${minute}`)
 }
 
-/** All that the user does within a minute, and back to where it began. */
+/** Does all that the user does within a minute, and returns to the view in which it began. */
 const act = (page: Page, minute: number): Promise<void> =>
   page.evaluate(async (text) => {
     await pressButton('Chat')
@@ -62,7 +62,7 @@ const act = (page: Page, minute: number): Promise<void> =>
     await pressButton('Switch to the grid')
   }, `That was minute ${minute}`)
 
-/** With the grid in view, in which everybody moves again. */
+/** Waits until the grid is in view and everybody moves in it. */
 const everybodyMoves = (page: Page): Promise<number> =>
   page.evaluate(async (count) => {
     const moving = () =>

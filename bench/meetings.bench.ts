@@ -14,7 +14,7 @@ const ROUNDS = 5
 
 const searchBox = (page: Page) => page.getByRole('searchbox', { name: 'Search by name or number' })
 
-/** With the code at hand: the first opening also compiles it. */
+/** Opens the list again and again: the very first opening doesn't count, since it also compiles the code. */
 async function measureOpening(page: Page): Promise<number> {
   const tabs = page.getByRole('navigation', { name: 'Main', exact: true })
   await tabs.getByRole('button', { name: 'Settings' }).click()

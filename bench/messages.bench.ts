@@ -113,7 +113,8 @@ async function jumps(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> 
     )
     await page.mouse.wheel(0, -WHEEL_PX)
     await wait(16)
-    // A preview that comes in view has to move something, so the wheel waits for it before its root gets there.
+    // The new thread's preview makes its row higher, which must not move the list. So it has to be there before the
+    // wheel brings that row into view.
     if (turns % 10 === 1) await aside?.waitFor({ state: 'attached' })
     if (turns % 10 === 1) aside = undefined
     if (turns % 10 !== 9) continue
@@ -205,7 +206,7 @@ async function lag(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   await bare.locator('textarea').press('Control+End')
   await wait(3500)
 
-  // Drafts lie in a map that the page doesn't hand out.
+  // Drafts lie in a map that the page doesn't hand out, so every map notes when it gets one.
   const saves = await page.evaluateHandle(() => {
     const times: number[] = []
     const set = Reflect.get(Map.prototype, 'set')

@@ -12,7 +12,7 @@ const FRAME_MS = 1000 / 60
 const MESSAGES = 500
 const SETTLING_MS = 500
 
-/** All of it comes by being scrolled through, page by page. */
+/** Scrolls through the whole conversation, which loads it page by page. */
 const readAll = (page: Page) =>
   page.locator('.ticket-messages').evaluate(async (list) => {
     while (!list.textContent.includes('Reading 1:')) {
@@ -46,7 +46,10 @@ async function switching(stage: Stage): Promise<Figure> {
   }
 }
 
-/** Half of them wait for an agent. Gives what opens their page, and how long the page's thread has worked for it. */
+/**
+ * Signs in an agent with so many conversations, half of which wait for somebody. Gives a function that opens their
+ * page, and tells how long the page's thread has worked for it.
+ */
 async function withConversations(stage: Stage, conversations: number): Promise<() => Promise<number>> {
   const waiting = conversations / 2
   stage.sandbox.control.centre.startWith({ conversations, waiting, messages: 1, agent: '2001' })
@@ -71,7 +74,7 @@ async function withConversations(stage: Stage, conversations: number): Promise<(
 
 async function opening(many: Stage, few: Stage): Promise<Figure> {
   const [openMany, openFew] = await Promise.all([withConversations(many, 1000), withConversations(few, 20)])
-  // The first time loads the code.
+  // The first opening only loads the code.
   for (const open of [openMany, openFew]) await open()
   return {
     name: 'opening the page with 1,000 conversations, against 20',

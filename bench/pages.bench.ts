@@ -18,7 +18,7 @@ async function firstText(page: Page, path: string): Promise<number> {
   return (await paint.jsonValue()) ?? Infinity
 }
 
-/** Each time with a new profile: what a first visit fetches is what counts. */
+/** Measures with a new profile each time: what a first visit fetches is what counts. */
 async function visit<Result>(sandbox: Sandbox, measure: (context: BrowserContext) => Promise<Result>) {
   const browser = await openBrowser(sandbox)
   const result = await measure(browser.context)
@@ -30,7 +30,7 @@ async function signInPage(context: BrowserContext): Promise<{ paintMs: number; s
   const page = await context.newPage()
   const paintMs = await firstText(page, '/login')
   await page.locator('#email-input').waitFor()
-  // The engines begin to load behind the form; the catalogue is left aside.
+  // Only scripts from before the form is usable count: behind it the engines begin to load. The texts are left aside.
   const bytes = await page.evaluate(() => {
     const usable = performance.getEntriesByName('engines-wanted')[0]?.startTime ?? Infinity
     return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])

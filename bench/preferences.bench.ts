@@ -34,7 +34,7 @@ async function leftByVisits(page: Page): Promise<number> {
     if (visit % 2 === 0) await page.locator('.sign.active').waitFor()
     await openSettings(page, 'Alerts')
   }
-  // A context takes a moment to close, and the last microphone to arrive.
+  // An audio context takes a moment to close, and the last microphone to arrive.
   await page.waitForTimeout(1000)
   assert.equal(await page.evaluate(() => audioWatch.captures), VISITS)
   return Object.values(await page.evaluate(() => audioWatch.left())).reduce((sum, count) => sum + count)

@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** Empty for a process that has ended meanwhile. */
+/** Reads a file of `/proc`; empty for a process that has ended meanwhile. */
 function read(pid: number, file: string): string {
   try {
     return readFileSync(`/proc/${pid}/${file}`, 'utf8')
@@ -11,7 +11,7 @@ function read(pid: number, file: string): string {
   }
 }
 
-/** The fields after the name, which may have spaces: the third of proc(5) is the first. */
+/** The fields of `stat` behind the name, which may have spaces. The first is the third that proc(5) describes. */
 const statusOf = (pid: number): number[] =>
   read(pid, 'stat')
     .replace(/^.*\) /, '')
@@ -35,13 +35,13 @@ export function childStartedWith(argument: string): number {
 
 const TICK_MS = 10
 
-/** Milliseconds since their start, with those of children that have ended. */
+/** Milliseconds of processor time since the processes started, with those of children that have ended. */
 export const processorTime = (pids: number[]): number =>
   sum(pids.flatMap((pid) => statusOf(pid).slice(11, 15))) * TICK_MS
 
 /**
- * Kilobytes. What they share counts once. So does a mapped file, and in full: the kernel's proportional figure would
- * divide the browser's code by however many browsers run on the machine.
+ * The kilobytes of memory that the processes take. What they share counts once. So does a mapped file, and in full: the
+ * kernel's proportional figure would divide the browser's code by however many browsers run on the machine.
  */
 export function memory(pids: number[]): number {
   const size = (text: string, field: string) =>

@@ -14,7 +14,7 @@ const photosForAll: ServiceMaker = ({ company }) => {
   return {}
 }
 
-/** Through the whole list in leaps, so that most rows are never seen. Each stop waits for its photos. */
+/** Scrolls through the whole list in leaps, so that most rows are never seen. Each stop waits for its photos. */
 function scrollThrough(page: Page): Promise<{ seen: number; rows: number; longestTask: number }> {
   return page
     .locator('.contact-search-section')
@@ -53,7 +53,7 @@ function scrollThrough(page: Page): Promise<{ seen: number; rows: number; longes
 
 /** Counts the frames from the click to the one that paints the menu in its place. */
 async function framesUntilMenu(page: Page): Promise<number> {
-  // The row under a pointer that only appears there isn't meant.
+  // The pointer has to move within the row: a row that only appears under a resting pointer isn't meant by the user.
   await results(page)
     .first()
     .hover({ position: { x: 20, y: 20 } })

@@ -7,7 +7,7 @@ import { installSteps } from '#bench/inPage.ts'
 import { growth, installListenerCount, leftovers, type Leftovers } from '#bench/leftovers.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
-/** Each has one call. */
+/** Each round has one call. */
 const ROUNDS = 200
 const CONVERSATIONS_IN_ROUND = 10
 const ROUNDS_BETWEEN_LOST_LINKS = 10
@@ -69,7 +69,7 @@ async function takeCall({ stage, email, page }: Shift): Promise<void> {
 async function loseLink({ stage, email, page }: Shift): Promise<void> {
   const away = page.evaluate(async () => {
     await until(() => document.querySelector('.login-progress'))
-    // The network is back at once.
+    // The program is told at once that the network is back, so that it doesn't pause.
     dispatchEvent(new Event('online'))
   })
   stage.sandbox.control.disconnect(email)

@@ -64,7 +64,7 @@ const timeOpening = (page: Page) =>
     return performance.now() - start
   })
 
-/** The page's own way to its open store. `getMessagesBySessionId` only passes the call on to it. */
+/** Finds the page's own way to its open store, to which `getMessagesBySessionId` only passes the call on. */
 const FIND_STORE_FACTORY = `${LOADED_MODULES}.then((modules) =>
   modules.flatMap(Object.values).find((value) => value?.takeReplacement))`
 
@@ -84,7 +84,7 @@ async function longConversation(stage: Stage): Promise<Figure[]> {
   const { page } = await stage.client('nora')
   await openSmsTab(page)
   await openConversation(page, numberOf(0))
-  // All of it comes into the local store by being scrolled through.
+  // Scrolling through the whole conversation brings all of it into the local store.
   await page.locator('#sms-message-list-wrapper').evaluate(async (box) => {
     while (!box.textContent.includes('Reading 1:')) {
       box.scrollTop = 0

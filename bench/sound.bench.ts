@@ -37,7 +37,7 @@ export default async function measure(): Promise<Figure[]> {
     return [
       {
         name: 'Meeting: from opening the microphone to being heard',
-        // The other rounds tell how busy the machine is.
+        // The quickest round counts: the others only tell how busy the machine is.
         value: Math.min(...times),
         unit: 'ms',
         atMost: MOST_FRAMES * FRAME_MS,

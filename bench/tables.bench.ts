@@ -129,7 +129,7 @@ export default async function measure(): Promise<Figure[]> {
     const { page } = await stage.client('nora')
     await openContacts(page)
     assert.ok(Number(await page.getByRole('table').getAttribute('aria-rowcount')) > ROWS)
-    // What the sign-in itself brings is not the table's.
+    // What the page does after a sign-in must not count as the table's work.
     await sleep(5000)
     return [search, ...(await measurePage(stage, page))]
   } finally {

@@ -22,7 +22,7 @@ export function mostTaskTime(trace: string): number {
   return times.reduce((most, time) => Math.max(most, time), 0) / 1000
 }
 
-/** The most processor time of one task while that goes on. */
+/** The most processor time of one task while `act` runs. */
 export async function busiest(page: Page, act: () => Promise<unknown>): Promise<number> {
   const browser = page.context().browser()
   await browser?.startTracing(page, { categories: TASK_CATEGORIES })

@@ -20,11 +20,11 @@ const WATCHED_SECONDS = 12
 const SETTLING_MS = 5000
 
 declare global {
-  /** From the answer to the joining until a picture moves. */
+  /** The milliseconds from the answer to the request to join until a picture moves. */
   var firstPicture: Promise<number>
 }
 
-/** Before each page opens. */
+/** Before a page opens, prepares it to measure `firstPicture`. */
 const noteTimes = (context: BrowserContext) =>
   context.addInitScript(() => {
     let joinedAt = 0

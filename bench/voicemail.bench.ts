@@ -12,7 +12,7 @@ declare global {
   var lastReply: { text: string; at: number }
 }
 
-/** Its listener comes before the program's own. */
+/** Notes each long frame as it arrives, before the program's own listener hears of it. */
 function watchReplies(): void {
   globalThis.WebSocket = new Proxy(WebSocket, {
     construct(Socket, given: [string]) {
@@ -56,7 +56,9 @@ async function openLong(page: Page): Promise<number> {
   return ms
 }
 
-/** The same bytes, by the platform alone; without a rate at that of the speaker, as a plain context does it. */
+/**
+ * Decodes the same recording with the browser's own means. Without a rate it gets the speaker's, as in a plain context.
+ */
 async function decodeBare(page: Page, sampleRate?: number): Promise<number> {
   const { ms, duration } = await page.evaluate(async (rate) => {
     const { content } = JSON.parse(lastReply.text) as { content: string }

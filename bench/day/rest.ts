@@ -22,10 +22,10 @@ async function costOf(pid: number): Promise<{ percent: number; megabytes: number
   return { percent: ((processorTime(family) - before) / REST_MS) * 100, megabytes: memory(family) / 1024 }
 }
 
-/** With the newest group open. */
+/** Measures the program with the newest group open, against an empty window. */
 export async function rest(stage: Stage, { page, pid }: Program): Promise<Figure[]> {
   const [ours, empty] = await withEmptyWindow((window) => Promise.all([costOf(pid), costOf(window.pid())]))
-  // A program that has lost its link rests well, too.
+  // The program must still have its link: one that has lost it rests well, too.
   stage.sandbox.control.chat.say('tomasz', `group-${CHATS}`, 'Still there?')
   await messages(page).getByText('Still there?').waitFor()
   return [

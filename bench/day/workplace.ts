@@ -25,7 +25,7 @@ export async function inLargeCompany<Result>(
   }
 }
 
-/** Until the first synchronisation is through and the list shows. */
+/** Waits until the first synchronisation is through and the list shows. */
 export async function awaitHistory(page: Page): Promise<void> {
   await page.locator('nav .lucide-message-square').first().click()
   await row(page, `Group ${CHATS}`).waitFor({ timeout: FIRST_SYNC_MS })
@@ -36,7 +36,10 @@ export async function awaitStoredHistory(program: Program): Promise<void> {
   assert.deepEqual(storedCounts(program, '101.db'), { chats: CHATS, messages: MESSAGES })
 }
 
-/** The evening before. Gives the home folder, from which the program starts with its token and its history. */
+/**
+ * Signs in as on the evening before. Gives the home folder, from which the program starts with its token and its
+ * history.
+ */
 export async function signInOnce(stage: Stage): Promise<string> {
   const program = await stage.desktop('nora')
   await awaitStoredHistory(program)

@@ -74,6 +74,6 @@ globalThis.showMeeting = async (number) => {
 
 declare global {
   var showMeeting: (number: string) => Promise<void>
-  /** The answer to the joining is there. */
+  /** Notes that the answer to the request to join is there. */
   var noteJoin: () => void
 }
