@@ -33,7 +33,10 @@ type Members =
   | 'show'
   | 'whenReady'
 
-/** As an installed copy is told: its files lie in a folder beside their resources, and its arguments don't name them. */
+/**
+ * Whether the program runs as an installed copy: then its files lie in a folder beside their resources, and its
+ * arguments don't name them.
+ */
 const isPackaged = process.env.VARNOK_INSTALLED === '1'
 const [entry = ''] = process.argv.slice(1)
 const root = rootOf(entry)
@@ -42,7 +45,7 @@ if (isPackaged) {
   Object.assign(process, { resourcesPath: dirname(root) })
 }
 
-/** The switches that are handed on, where they are given: the other arguments are the program's own. */
+/** The switches that are handed on to Chromium where they are given: the other arguments are the program's own. */
 const FOR_CHROMIUM =
   /^--(remote-debugging-port|use-(?:file-for-)?fake-[^=]+|host-resolver-rules|ignore-certificate-errors-spki-list|allow-loopback-in-peer-connection)(?:=(.*))?$/
 
@@ -99,10 +102,10 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     this.name = name
   }
 
-  /** Groups windows on Windows' taskbar; the browser's windows belong to the browser. */
+  /** On Windows this groups an application's windows in the taskbar. Here the windows belong to the browser. */
   setAppUserModelId(): void {}
 
-  /** The desktop knows no such program, and gives it no links. */
+  /** The desktop knows no program that could open links: this one isn't installed. */
   setAsDefaultProtocolClient(): boolean {
     return false
   }
@@ -128,7 +131,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   /** Starts the browser when it is asked for the first time; folders and switches are set by then. */
   whenReady(): Promise<void> {
     this.#ready ??= this.#start().catch(async (error: unknown) => {
-      // When the browser has ended, that is what there is to tell, and it is told below.
+      // If the browser has ended, its own complaint says why, and `#start` prints that.
       await this.#browser?.ended
       console.error(error instanceof Error ? error.message : error)
       process.exit(1)
@@ -136,7 +139,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     return this.#ready
   }
 
-  /** Brings hidden programs back on macOS, which the browser does with its windows. */
+  /** On macOS this brings a hidden program back. The browser does that with its windows. */
   show(): void {}
 
   focus(): void {
@@ -150,7 +153,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     this.#quitting = true
     const windows = BrowserWindow.getAllWindows()
     if (windows.length === 0) this.exit()
-    // A window that refuses to close keeps the program.
+    // If one window refuses to close, the program goes on.
     else if (!windows.every((window) => window.tryClose())) this.#quitting = false
   }
 
@@ -160,7 +163,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     process.once('exit', () => spawn(process.execPath, all, { detached: true, stdio: 'ignore' }).unref())
   }
 
-  /** Desktops show this beside an installed program's icon; this one isn't installed. */
+  /** Desktops show the number beside an installed program's icon. This one isn't installed, so only tests read it. */
   setBadgeCount(count = 0): boolean {
     this.badgeCount = count
     return false

@@ -43,7 +43,7 @@ type Members =
   | 'showInactive'
   | 'unmaximize'
 
-/** A focus that comes later than this is the user's doing. */
+/** Within this time, a window's focus comes from its opening. Later it is the user's doing. */
 const APPEARING_MS = 1500
 
 const windows = new Set<BrowserWindow>()
@@ -51,13 +51,17 @@ export const windowEvents = new EventEmitter<{ allClosed: []; contentsCreated: [
 
 const LOOK_MS = 1000
 const REST_MS = 60_000
-/** A window that is alone is looked at so often after its page has reported, and then it may rest. */
+/**
+ * So many looks follow each report of a window's page. After them, a window that is alone is hardly looked at any more.
+ */
 const CLOSE_LOOKS = 10
 
 let looks = 0
 let nextLook: NodeJS.Timeout | undefined
 
-/** Nothing tells that the user moved a window, and asking costs three processes their rest. */
+/**
+ * Looks where the windows are, since nothing tells that the user moved one. Each look costs three processes their rest.
+ */
 function look(): void {
   for (const window of windows) window.refreshPlace()
   const isAlone = [...windows].filter((window) => window.isVisible()).length < 2
@@ -79,10 +83,10 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
 
   readonly webContents: WebContents
   readonly options: BrowserWindowConstructorOptions
-  /** The picture on its button in the taskbar. */
+  /** The picture on the window's button in the taskbar. */
   overlay: NativeImage | null = null
   readonly #placement: Placement
-  /** There until Chromium has been asked for the window. */
+  /** Resolves when Chromium is asked for the window; undefined from then on. */
   #unopened: PromiseWithResolvers<void> | undefined = Promise.withResolvers()
   #focusOwner: BrowserWindow | undefined
   #hasLoaded = false
@@ -117,8 +121,8 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     const gone = () => this.#forget()
     this.webContents.page.then(({ session }) => session.once('closed', gone), gone)
 
-    // Chromium shows every window at once. That is no harm where the page is on its way; but a window that waits in the
-    // background would stand there empty, so it opens when it is shown.
+    // Chromium shows every window at once. That does no harm where the page is on its way. A window that is to wait in
+    // the background would stand there empty, so it opens only when it is shown.
     if (!show && skipTaskbar && !isHeadless) return
     this.#open()
     if (!focusable) this.#giveFocusBack()
@@ -226,7 +230,8 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   showInactive(): void {
     if (this.isVisible()) return
     this.#reveal()
-    // The focus raises its window, and a call that rings behind that one would go unseen.
+    // Only the focus raises a window. One that has to be on top keeps it where the focused window would cover it: a
+    // ringing call would go unseen.
     if (!this.#isAlwaysOnTop || !this.#liesWithin(BrowserWindow.#focused)) this.#giveFocusBack()
   }
 
@@ -270,7 +275,9 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     if (this.#placement.isHidden) this.restore()
   }
 
-  /** Chromium gives the focus to each window that appears, and nothing tells exactly when. */
+  /**
+   * Gives the focus back to the window that had it: Chromium gives it to each one that appears, and doesn't tell when.
+   */
   #giveFocusBack(): void {
     const owner = (this.#focusOwner = BrowserWindow.#focused)
     const finish = () => {
@@ -301,7 +308,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   #forget(): void {
     const byUser = !this.#destroyed
     this.#destroyed = true
-    // As in Electron, except that nobody can keep the window any more.
+    // As in Electron, the program hears that the window closes, though here it can't keep it open.
     if (byUser) ask(this, 'close')
     if (this.isFocused()) BrowserWindow.#focused = undefined
     windows.delete(this)

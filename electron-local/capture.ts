@@ -4,12 +4,12 @@ import type { Link } from '#electron-local/worlds.ts'
 
 const MARK = ' [shared]'
 
-/** On which a page has a window marked while it asks for it. */
+/** The channel on which a page has a window marked while it asks for its picture. */
 export const MARKING = 'electron-local-marking'
 
 export const CHOOSE_MARKED = `--auto-select-tab-capture-source-by-title=${MARK}`
 
-/** An expression for the page of a window. */
+/** An expression that marks a window when its page runs it, or takes the mark away. */
 export const markTitle = (isMarked: boolean): string =>
   `document.title = document.title.replace('${MARK}', '')${isMarked ? ` + '${MARK}'` : ''}`
 
@@ -17,7 +17,7 @@ interface DesktopWish {
   video?: { mandatory?: { chromeMediaSourceId?: string } }
 }
 
-/** Runs as text in the page's world. */
+/** Gives a page Electron's way to capture a window. The function runs as text in the page's world. */
 function teachCapture(link: Link): void {
   const { mediaDevices } = navigator as Partial<Navigator>
   if (!mediaDevices) return
@@ -27,7 +27,8 @@ function teachCapture(link: Link): void {
     if (!id) return getUserMedia(wish)
     await link.call(id, true)
     try {
-      // The program has put its own in the place of the browser's. The calling window is on offer, too.
+      // The browser's own function is called, since the program has put another in its place. It also offers the
+      // calling window.
       const options = { video: true, selfBrowserSurface: 'include' } as DisplayMediaStreamOptions
       return await MediaDevices.prototype.getDisplayMedia.call(mediaDevices, options)
     } finally {
@@ -36,5 +37,5 @@ function teachCapture(link: Link): void {
   }
 }
 
-/** @param link an expression for the page's end of it */
+/** @param link an expression for the page's end of the link between the two worlds */
 export const captureScript = (link: string): string => `(${String(teachCapture)})(${link})`

@@ -26,12 +26,12 @@ export interface SeenWindow {
   isAlwaysOnTop: boolean
   isFrameless: boolean
   isTransparent: boolean
-  /** The picture on its button in the taskbar. */
+  /** The picture on the window's button in the taskbar. */
   overlay: string | undefined
 }
 
 export interface SeenTray {
-  /** The name of its file, such as "offline". */
+  /** The name of the picture's file, such as "offline". */
   picture: string
   toolTip: string
   /** The number on the program's icon. */
@@ -45,7 +45,7 @@ export type Order =
   | { order: 'read tray' }
   | { order: 'read windows' }
   | { order: 'drag window'; url: string; to: Point }
-  /** These mean the window that was opened first. */
+  /** These two mean the window that was opened first. */
   | { order: 'press key'; key: string; control: boolean }
   | { order: 'close window' }
   | { order: 'is window visible' }

@@ -6,14 +6,14 @@ import type { ScreenInfo } from '#electron-local/chromium/protocol.ts'
 
 type Members = 'getAllDisplays' | 'getCursorScreenPoint' | 'getDisplayNearestPoint' | 'getPrimaryDisplay'
 
-/** For browsers before 2025, which tell of no display. */
+/** The display that is assumed for browsers from before 2025, which tell of none. */
 const usualArea = { x: 0, y: 0, width: 1280, height: 800 }
 const usualDisplay = { id: 0, bounds: usualArea, workArea: usualArea, scaleFactor: 1 } as Display
 
-/** The primary one comes first. */
+/** All displays, the primary one first. */
 let displays: Display[] = []
 
-/** Chromium tells neither of the pointer nor of a display that goes. */
+/** Chromium doesn't tell where the pointer is, nor when a display goes, so nothing here follows them. */
 class LocalScreen extends EventEmitter implements Pick<Screen, Members> {
   getAllDisplays(): Display[] {
     return displays
@@ -53,7 +53,7 @@ export function updateTheme(dark: boolean): void {
 }
 
 export async function readDisplays(page: Session): Promise<void> {
-  // Browsers before 2025 don't know this; windows then open where the browser puts them.
+  // Browsers from before 2025 don't know this command; windows then open where the browser puts them.
   const { screenInfos } = await page.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] }))
   displays = screenInfos.toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary)).map(asDisplay)
 }

@@ -8,7 +8,7 @@ import type {
 } from 'electron'
 import { BrowserWindow } from '#electron-local/browserWindow.ts'
 
-/** The window may be left out. */
+/** What a function of `dialog` was given: the window may be left out. */
 type Asked<Options> = [BrowserWindow, Options] | [Options]
 
 async function ask<Options extends object>(

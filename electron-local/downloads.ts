@@ -47,7 +47,7 @@ class DownloadItem extends EventEmitter implements Pick<ElectronItem, Members> {
     this.finish('cancelled', '')
   }
 
-  /** `file` is where Chromium left the content. */
+  /** @param file is where Chromium left the content */
   finish(outcome: Outcome, file: string): void {
     if (outcome === 'completed') {
       try {
@@ -64,7 +64,7 @@ class DownloadItem extends EventEmitter implements Pick<ElectronItem, Members> {
 export function watchDownloads(folder: string): void {
   const begun = new Map<string, Begun>()
   const items = new Map<string, DownloadItem>()
-  // What an earlier run didn't finish.
+  // The folder holds what an earlier run didn't finish.
   rmSync(folder, { recursive: true, force: true })
   const chromium = browser().session
   chromium.on('Browser.downloadWillBegin', (download) => begun.set(download.guid, download))
@@ -74,7 +74,7 @@ export function watchDownloads(folder: string): void {
     if (beginning && !items.has(guid)) {
       const item = new DownloadItem(beginning, totalBytes)
       items.set(guid, item)
-      // The program may cancel it at once.
+      // The program may cancel the download at once.
       item.once('done', () => begun.delete(guid))
       session.defaultSession.emit('will-download', {}, item)
     }
@@ -91,7 +91,7 @@ export function watchDownloads(folder: string): void {
   })
 }
 
-/** Also from one disk to another. */
+/** Moves a file, also from one disk to another. */
 function move(from: string, to: string): void {
   try {
     renameSync(from, to)

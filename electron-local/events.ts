@@ -1,7 +1,7 @@
 // Events whose listeners may forbid what they announce.
 import type { EventEmitter } from 'node:events'
 
-/** Tells the listeners and gives whether the announced thing may happen. Some get `further` arguments after the event. */
+/** Tells the listeners, and gives whether what is announced may happen. Some get `further` arguments after the event. */
 export function ask(
   emitter: EventEmitter,
   name: string,

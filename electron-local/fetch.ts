@@ -2,7 +2,10 @@
 // redirect it, so the page's `fetch` gets the address where the program really answers.
 import { otherSchemes, toLocal } from '#electron-local/schemes.ts'
 
-/** Runs as text in the page's world. `places` maps a scheme to where it is served, with HOST for the host's name. */
+/**
+ * Runs as text in the page's world. `places` maps a scheme to the address that serves it, with HOST for the host's
+ * name.
+ */
 function teachFetch(places: Record<string, string>): void {
   const fetchOriginal = window.fetch.bind(window)
   const lead = (address: string) =>

@@ -17,7 +17,7 @@ export const ipcMain: Pick<IpcMain, 'handle' | 'on'> = {
   },
 }
 
-/** Messages come from the top frame alone, since only that has a preload script. */
+/** The event that listeners get. Messages come from the top frame alone, since only that has a preload script. */
 const eventOf = (sender: WebContents) =>
   ({
     sender: sender as unknown as ElectronContents,

@@ -14,7 +14,7 @@ export async function watchLoads(
   const originOf = watchOrigins(session)
   const mayGo = (frameId: string, address: string, isRedirect: boolean) => {
     const isMainFrame = frameId === topFrame
-    // As in Electron, of the frames inside a page only redirects are announced.
+    // As in Electron, moves of the frames inside a page are announced only if they are redirects.
     return (!isMainFrame && !isRedirect) || mayNavigate(address, { isRedirect, isMainFrame })
   }
   const redirect = (requestId: string, address: string, responseCode = 307) => {
@@ -33,7 +33,7 @@ export async function watchLoads(
     else session.tell('Fetch.continueRequest', { requestId })
   }
 
-  /** Chromium knows no way to a scheme of ours that a server sends the page to. */
+  /** A server may send the page on to one of our own schemes, to which Chromium knows no way. */
   const decideOnAnswer = ({ requestId, frameId, responseStatusCode, responseHeaders = [] }: Paused) => {
     const target = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
     const address = toLocal(target, originOf(frameId))
@@ -46,7 +46,7 @@ export async function watchLoads(
     if (paused.responseHeaders) decideOnAnswer(paused)
     else decideOnRequest(paused)
   })
-  // Chromium would look for another program that opens such a link.
+  // For a link to one of our own schemes, Chromium would look for another program that opens it.
   session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
     const address = toLocal(url, originOf(frameId))
     if (frameId === topFrame && address !== url && mayGo(frameId, address, false))
@@ -65,7 +65,7 @@ export async function watchLoads(
 function watchOrigins(session: Session): (frameId: string) => string {
   const origins = new Map<string, string>()
   const originOf = (frameId: string) => origins.get(frameId) ?? 'null'
-  // Until a frame has a document of its own, it asks for the one that holds it.
+  // Until a frame has a document of its own, its requests come from the one that holds it.
   session.on('Page.frameAttached', ({ frameId, parentFrameId }) =>
     origins.set(frameId, originOf(parentFrameId)),
   )

@@ -10,7 +10,7 @@ import { pipeline } from 'node:stream/promises'
 import { text } from 'node:stream/consumers'
 import { fromLocal, initiatorOf, localHeader } from '#electron-local/schemes.ts'
 
-/** On the origin of the program's pages, or Chromium would start a second process for the page that follows. */
+/** The page has the origin of the program's pages, or Chromium would start a second process for the one that follows. */
 export const emptyPage = 'http://webapp.localhost/.window.html'
 
 /** Where preload scripts leave and fetch long messages, on the origin of their page; only they know the key. */
@@ -77,7 +77,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   )
   for (const [name, value] of headers) response.setHeader(name, localHeader(name, value))
   response.writeHead(status)
-  // A page that is closed meanwhile is no fault.
+  // A page that is closed while it is answered is no fault.
   if (body) await pipeline(Readable.fromWeb(body as NodeStream<Uint8Array>), response).catch(() => undefined)
   else response.end()
 }

@@ -30,7 +30,7 @@ export class Menu extends EventEmitter implements Pick<ElectronMenu, 'popup'> {
     menus.application = menu ?? undefined
   }
 
-  /** The user sees Chromium's own menu for text fields. */
+  /** Only notes the menu: what the user sees is Chromium's own one for text fields. */
   popup(): void {
     menus.context = this
   }
@@ -38,7 +38,7 @@ export class Menu extends EventEmitter implements Pick<ElectronMenu, 'popup'> {
 
 type TrayMembers = 'closeContextMenu' | 'popUpContextMenu' | 'setImage' | 'setToolTip'
 
-/** What stands beside the clock. */
+/** The picture and the text of what Electron shows beside the clock. */
 export const trayIcon = { picture: '', toolTip: '' }
 
 export class Tray extends EventEmitter implements Pick<ElectronTray, TrayMembers> {

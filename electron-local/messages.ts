@@ -3,7 +3,7 @@ import { putBack, takeOut, type Taken } from '#electron-local/structure.ts'
 
 type Special = ['undefined'] | ['bigint' | 'number' | 'date' | 'buffer', string] | ['view', string, ViewName]
 
-/** As in Electron, bytes arrive as the kind that they were sent as. */
+/** The kinds of byte arrays: as in Electron, bytes arrive as the kind that they were sent as. */
 const views = {
   BigInt64Array,
   BigUint64Array,
@@ -22,7 +22,7 @@ type View = new (buffer: ArrayBuffer) => ArrayBufferView
 type ViewName = keyof typeof views
 
 declare global {
-  // Chromium has these; Node 24 doesn't yet.
+  // Chromium has these methods; Node 24 doesn't yet.
   interface Uint8Array {
     toBase64?(): string
   }

@@ -31,7 +31,7 @@ export const desktopCapturer: Pick<DesktopCapturer, 'getSources'> = {
   getSources: ({ thumbnailSize = { width: 150, height: 150 } }) =>
     Promise.all(
       BrowserWindow.getAllWindows()
-        // A minimised one draws no picture until it is restored, and all others would wait for it.
+        // A minimised window draws no picture until it is restored, and all others would wait for it.
         .filter((window) => window.isVisible() && !window.isMinimized())
         .map(async ({ webContents }) => {
           const page = await webContents.page
@@ -51,7 +51,7 @@ export const desktopCapturer: Pick<DesktopCapturer, 'getSources'> = {
 }
 
 ipcMain.handle(MARKING, async (_event, id: string, isMarked: boolean) => {
-  // One that hasn't been shown yet has no page, and may never get one.
+  // A window that hasn't been shown yet has no page, and may never get one.
   for (const { webContents } of BrowserWindow.getAllWindows())
     if (webContents.opened && id === idOf(webContents.opened)) await webContents.evaluate(markTitle(isMarked))
 })

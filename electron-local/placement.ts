@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { browser, isHeadless, type Page } from '#electron-local/chromium/process.ts'
 import type { WindowBounds, WindowState } from '#electron-local/chromium/protocol.ts'
 
-/** What entering and leaving a state is called. */
+/** The events that tell of entering and of leaving a state. */
 const stateEvents: Record<WindowState, { entered?: string; left?: string }> = {
   normal: {},
   minimized: { entered: 'minimize', left: 'restore' },
@@ -13,12 +13,12 @@ const stateEvents: Record<WindowState, { entered?: string; left?: string }> = {
   fullscreen: { entered: 'enter-full-screen', left: 'leave-full-screen' },
 }
 
-/** The window manager carries a change out later; until then Chromium tells what was before. */
+/** The window manager carries a change out with a delay; until then Chromium tells what was before. */
 const SETTLING_MS = 400
 
 export class Placement {
   state: WindowState = 'normal'
-  /** Chromium can only minimise a window, so this tells the two apart. */
+  /** Chromium can't hide a window, only minimise it, so this tells the two apart. */
   isHidden = false
   bounds: Rectangle
   readonly #window: EventEmitter
@@ -30,7 +30,7 @@ export class Placement {
   readonly #isImagined: boolean
   /** Height of the title bar that a window gets although it wants none. It stands above the bounds. */
   #bar = 0
-  /** Where the window manager really put a frameless window; it was moved when that changes. */
+  /** Where the window manager really put a frameless window. If that changes, the user has moved it. */
   #seen: WindowBounds | undefined
   #work: Promise<unknown> = Promise.resolve()
   #quietFrom = 0
@@ -44,7 +44,7 @@ export class Placement {
     this.#staysHidden = options.skipTaskbar === true
     this.#isImagined = this.#isFrameless && isHeadless
     this.bounds = { width, height, x: x ?? 0, y: y ?? 0 }
-    // Chromium opens the window as the last one was left; only a normal one can be placed.
+    // Chromium opens a window in the state in which the last one was left; only a normal one can be placed.
     this.#tell({ windowState: 'normal' })
     this.#tell({ width, height, left: x, top: y })
   }
@@ -86,7 +86,7 @@ export class Placement {
     if (!real || asked < this.#quietFrom) return
     const { windowState = 'normal', left: x = 0, top: y = 0, width = 0, height = 0 } = real.bounds
     if (this.isHidden && windowState !== 'minimized') {
-      // It wanted no place in the taskbar, from where the user has brought it back, with nothing to show.
+      // The user has brought a hidden window back from the taskbar. One that wanted no place there has nothing to show.
       if (this.#staysHidden) this.#tell({ windowState: 'minimized' })
       else this.isHidden = false
     }
@@ -138,7 +138,7 @@ export class Placement {
     const { windowId } = await this.#read()
     await browser().session.send('Browser.setWindowBounds', { windowId, bounds })
     if (bounds.windowState !== 'normal') return
-    // Until it is so, Chromium refuses to place the window.
+    // Until the window has its normal state, Chromium refuses to place it.
     for (let waited = 0; waited < SETTLING_MS; waited += 10) {
       if ((await this.#read()).bounds.windowState === 'normal') return
       await wait(10)

@@ -46,8 +46,9 @@ async function askLetterbox(name: string, body?: string): Promise<string> {
   return answer.text()
 }
 
-// Long messages are slow on the debugging pipe, and one of 100 MB ends it. A request costs the page's thread
-// milliseconds, though, and its body stays until a full collection: a batch of statements is better off on the pipe.
+// Long messages take a detour by a web request: they are slow on the debugging pipe, and one of 100 MB ends it. But a
+// request costs the page's thread milliseconds, and its body stays until a full collection: a batch of statements is
+// better off on the pipe.
 const post = inOrder(
   (text) => letterbox !== undefined && text.length > 250_000,
   async (text) => `@${await askLetterbox('', text)}`,
@@ -110,7 +111,7 @@ export const contextBridge: Pick<ContextBridge, 'exposeInMainWorld' | 'executeIn
   executeInMainWorld: ({ func, args = [] }) => page.call('run', String(func), args),
 }
 
-// What only the page can tell about its window.
+// The page reports to the host what only it can tell about its window.
 const darkColours = matchMedia('(prefers-color-scheme: dark)')
 const report = () =>
   tell({
@@ -121,7 +122,7 @@ const report = () =>
   })
 darkColours.addEventListener('change', report)
 for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
-// The pointer may be on its way to the title bar.
+// A pointer that leaves the page may be on its way to the title bar, to move the window.
 addEventListener('mouseout', ({ relatedTarget }) => relatedTarget ?? report())
 report()
 

@@ -2,12 +2,14 @@
 // which is as trusted an origin; this file turns one into the other wherever an address passes.
 import { randomUUID } from 'node:crypto'
 
-/** In the order of registration: the first is the pages' own and leaves no trace in the host name. */
+/**
+ * The program's schemes in the order of registration. The first is the pages' own and leaves no trace in the host name.
+ */
 const schemes: string[] = []
 
 /**
- * A key begins the paths of the other schemes, so that no other program can read what they serve. Each origin that asks
- * gets its own, which so tells who asked; the program itself has no origin.
+ * In the other schemes each path begins with a key, so that no other program can read what they serve. Each origin that
+ * asks has its own key, which tells who asked. The program itself has no origin.
  */
 const keys = new Map<string | undefined, string>()
 
@@ -29,7 +31,7 @@ export function registerScheme(scheme: string): void {
   if (!schemes.includes(scheme)) schemes.push(scheme)
 }
 
-/** All but the pages' own. */
+/** All schemes but the pages' own. */
 export const otherSchemes = (): string[] => schemes.slice(1)
 
 /** Patterns of the addresses that a page can't load until they are redirected. */

@@ -35,7 +35,7 @@ const newContext = () =>
     .session.send('Target.createBrowserContext')
     .then(({ browserContextId }) => browserContextId)
 
-/** Has cookies and storage of its own. Chromium keeps them in memory, so they end with the program. */
+/** A partition has cookies and storage of its own. Chromium keeps them in memory, so they end with the program. */
 class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'> {
   id = newContext()
 
@@ -54,7 +54,7 @@ class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermi
     await browser().session.send('Target.disposeBrowserContext', { browserContextId })
   }
 
-  /** Its pages are granted nothing, and Chromium asks the user. */
+  /** Pages of a partition are granted nothing, so Chromium asks the user. */
   setPermissionRequestHandler(): void {}
   setPermissionCheckHandler(): void {}
 }

@@ -12,7 +12,7 @@ export interface Start {
 /** What SQLite says about a database that another process has locked. */
 const busy = 5
 
-/** Kept, or the lock would go with the garbage. */
+/** Databases are kept here, or their locks would go with the garbage. */
 const held: DatabaseSync[] = []
 
 /** Gives true to the first instance, which hears of later starts from then on. */

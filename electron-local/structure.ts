@@ -4,8 +4,8 @@
 export type Taken<Part> = [path: string[], part: Part][]
 
 /**
- * The value without the parts that `pick` gave something for, and these with their places. Where nothing was taken it is
- * the value itself: the rows of a database are a hundred thousand parts, and none of them is special.
+ * Gives the value without the parts for which `pick` gave something, and then what it gave, with the places. Where
+ * nothing was taken it is the value itself, without a copy: the rows of a database are a hundred thousand parts.
  */
 export function takeOut<Part>(
   value: unknown,
@@ -22,7 +22,7 @@ export function takeOut<Part>(
     if (typeof part !== 'object' || part === null) return part
     const isList = Array.isArray(part)
     if (!isList && Object.prototype.toString.call(part) !== '[object Object]') return part
-    // What a class adds doesn't travel.
+    // An object of a class arrives as a plain one: what the class adds doesn't travel.
     const isPlain = isList || [Object.prototype, null].includes(Object.getPrototypeOf(part) as object | null)
     let rest = isPlain ? part : { ...part }
     for (const [key, item] of Object.entries(part)) {

@@ -10,7 +10,7 @@ type Members =
 
 const members: Pick<SystemPreferences, Members> = {
   askForMediaAccess: () => Promise.resolve(true),
-  /** Chromium doesn't tell it. */
+  /** Chromium doesn't tell the accent colour. */
   getAccentColor: () => '',
   getMediaAccessStatus: () => 'granted',
   isTrustedAccessibilityClient: () => true,

@@ -2,7 +2,10 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 
-/** Runs before the module, which finds there what Electron gives it. Node keeps what is sent until somebody listens. */
+/**
+ * Runs before the module, to give it the `parentPort` that it has in Electron. Node keeps what is sent until somebody
+ * listens.
+ */
 const parentPort = `process.parentPort = {
   on: (name, take) => process.on(name, (data) => take({ data })),
   postMessage: (message) => process.send(message),

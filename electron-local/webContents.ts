@@ -27,9 +27,9 @@ let lastId = 0
 
 export class WebContents extends EventEmitter implements Pick<ElectronContents, Members> {
   readonly id = ++lastId
-  /** Resolves when the window is there. */
+  /** Resolves with the window's page when the window is there. */
   readonly page: Promise<Page>
-  /** The same, as soon as it is there. */
+  /** The same page, as soon as it is there. */
   opened: Page | undefined
   readonly #preferences: WebPreferences
   readonly #origins = new Set<string>()
@@ -81,7 +81,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     const { errorText } = await session.send('Page.navigate', { url: address })
     if (!errorText) await settled
     if (errorText || this.#destroyed) throw new Error(`${errorText ?? 'Closed'} while loading '${url}'`)
-    // Nobody should get back to the empty page.
+    // Nobody should get back to the empty page with which the window began.
     session.tell('Page.resetNavigationHistory')
   }
 
@@ -89,7 +89,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     this.opened?.session.tell('Page.reload')
   }
 
-  /** As the system hands a letter's key to the program, which may keep it from its page. */
+  /** Presses a key as the system does: the program hears of it first, and may keep it from its page. */
   pressKey(key: string, control: boolean): void {
     if (!ask(this, 'before-input-event', {}, { type: 'keyDown', key, control, meta: false })) return
     const letter = key.toUpperCase()
@@ -103,7 +103,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
       this.opened?.session.tell('Input.dispatchKeyEvent', { type, ...press })
   }
 
-  /** Without a page that listens the message is lost. */
+  /** Sends a message to the page. It is lost if no page listens. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#context !== undefined) this.#post(this.#context, { kind: 'push', channel, args })
   }
@@ -114,7 +114,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     void this.evaluate(`${link}.click()`)
   }
 
-  /** The host styles its own title bar with this on macOS; Chromium's windows have theirs. */
+  /** On macOS the host styles its own title bar with this. Chromium's windows have their own. */
   insertCSS(): Promise<string> {
     return Promise.resolve('')
   }

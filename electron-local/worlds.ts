@@ -17,7 +17,10 @@ type Letter =
   | { kind: 'reject'; target: number; error: unknown }
   | { kind: 'forget'; target: number }
 
-/** Each world empties its own: an event lives until a full collection, and every small one would copy what it holds. */
+/**
+ * Letters travel in an envelope that the other world empties: the event lives until a full collection, and every small
+ * one would otherwise hold on to a copy of its content.
+ */
 type Envelope = Letter[]
 
 interface Structure {
@@ -50,13 +53,14 @@ export function linkWorlds(
   let lastId = 0
   let answer: Letter | undefined
 
-  // The other world's listeners have run when this returns.
+  // When this returns, the other world's listeners have run.
   const tell = (letter: Letter) => {
     const envelope: Envelope = [letter]
     const event = new CustomEvent(`${channel}-${there}`, { detail: envelope, cancelable: true })
     const isRead = !dispatchEvent(event)
     envelope.pop()
-    // Throws what has kept it from arriving. Not for every letter: a clone's buffer waits for a full collection too.
+    // If the letter didn't arrive, the copying throws the reason. It isn't tried for every letter: a clone's buffer
+    // waits for a full collection, too.
     if (!isRead) structuredClone(letter)
   }
 

@@ -37,7 +37,7 @@ export class Session extends EventEmitter<Events> {
     return this.#connection.send(method, params[0], this.#id) as Promise<ReturnType<Commands[Method]>>
   }
 
-  /** For what may find its target closed, which is no fault. */
+  /** Sends a command whose target may be closed already, which is no fault. */
   tell<Method extends keyof Commands>(method: Method, ...params: Parameters<Commands[Method]>): void {
     this.send(method, ...params).catch(() => undefined)
   }
@@ -57,7 +57,7 @@ export class Connection {
     input.on('close', () => this.#end(undefined))
     let unfinished: Buffer[] = []
     input.on('data', (data: Buffer) => {
-      // Messages end with a zero byte, wherever the pipe cut them.
+      // Messages end with a zero byte, and the pipe may cut them anywhere.
       let start = 0
       for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
         const text = Buffer.concat([...unfinished, data.subarray(start, end)]).toString()
@@ -66,7 +66,7 @@ export class Connection {
         try {
           this.#receive(JSON.parse(text) as Message)
         } catch (error) {
-          // The program hears of it as of any other fault of a listener, after the next messages had their turn.
+          // The program hears of the error as of any other fault of a listener, after the next messages had their turn.
           queueMicrotask(() => {
             throw error
           })

@@ -10,15 +10,15 @@ const quiet = {
   'autofill.credit_card_enabled': false,
   'translate.enabled': false,
   'download_bubble.partial_view_enabled': false,
-  // It would ask before a second download that no click began.
+  // The browser would ask before a second download that no click began.
   'profile.default_content_setting_values.automatic_downloads': 1,
-  // After a kill it would offer to restore the pages.
+  // After a kill the browser would offer to restore the pages.
   'profile.exit_type': 'Normal',
 }
 
 type Tree = Record<string, unknown>
 
-/** Before the browser starts: it reads the file once. */
+/** Writes the preferences. The browser reads them once, as it starts. */
 export function silencePrompts(userData: string): void {
   const file = join(userData, 'Default/Preferences')
   const preferences = read(file)

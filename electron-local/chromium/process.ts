@@ -15,7 +15,7 @@ export interface Page {
 }
 
 export interface BrowserOptions {
-  /** Chromium's own files lie here too. */
+  /** The folder for the program's files, in which Chromium's own lie, too. */
   userData: string
   emptyPage: string
   switches: string[]
@@ -23,10 +23,13 @@ export interface BrowserOptions {
 
 export const isHeadless = process.env.VARNOK_HEADLESS === '1'
 
-/** A thread of every process would wake every few seconds to see whether the others hang. Electron has none of them. */
+/** A thread in every process, which wakes every few seconds to see whether the others hang. Electron has none of them. */
 const HANG_REPORTS = ['EnableHangWatcher', 'EnableHangWatcherOnGpuProcess']
 
-/** With it Chromium 156 compiles every script anew: it passes over the code that earlier starts have left in the cache. */
+/**
+ * With this feature Chromium 156 compiles every script anew: it passes over the code that earlier starts left in the
+ * cache.
+ */
 const LOADING_PAST_CODE_CACHE = 'BackgroundResourceFetch'
 
 /** A process that waits for a page on another site, which no window opens. Electron has none either. */
@@ -43,7 +46,7 @@ const alwaysOn = [
   '--disable-extensions',
   '--disable-sync',
   `--disable-features=${['Translate', LOADING_PAST_CODE_CACHE, SPARE_PAGE, ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
-  // It would keep the empty page that a window begins with, in a process of its own.
+  // With this cache Chromium would keep the empty page with which a window begins, in a process of its own.
   '--disable-back-forward-cache',
   '--password-store=basic',
   CHOOSE_MARKED,
@@ -61,7 +64,7 @@ export class Browser {
   readonly #emptyPage: string
   readonly #openWindow: () => void
   readonly #kill: () => void
-  /** Who waits for a window, by its partition. */
+  /** The calls that wait for a window, by its partition. */
   readonly #awaited = new Map<string | undefined, ((page: Page) => void)[]>()
   /** A window opens as soon as there is a browser, and the first `openPage` takes it. */
   readonly firstPage: Promise<Page>
@@ -96,9 +99,10 @@ export class Browser {
     })
     const connection = new Connection(child.stdio[4] as Readable, child.stdio[3] as Writable)
     this.session = connection.browser
-    // Normally the browser has ended then; it may also have given up the pipe and live on.
+    // Normally the browser has ended when its pipe closes; it may also have given up the pipe and live on.
     this.session.once('closed', () => this.#killSoon())
-    // `--app` gives a window without tabs. Started beside a running browser, it only hands this wish over.
+    // `--app` gives a window without tabs. A browser that is started beside the running one only hands that wish over
+    // to it.
     this.#openWindow = isHeadless
       ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
       : () => spawn(program, [...settings, `--app=${emptyPage}`], { stdio: 'ignore' }).unref()
@@ -107,21 +111,23 @@ export class Browser {
       const { type, url, targetId, browserContextId } = targetInfo
       const session = connection.session(sessionId)
       const ownWindow = type === 'page' && url === emptyPage
-      // A page or a keyboard shortcut opened it by itself: the page's window decides what becomes of the wish.
+      // A page or a keyboard shortcut has opened this window by itself. It is closed, and the program decides what
+      // becomes of it.
       if (type === 'page' && !ownWindow && !url.startsWith('devtools:'))
         this.session.tell('Target.closeTarget', { targetId })
-      // Also what closes: the page that opened it stands still until it runs.
+      // New targets stand still until they are told to run. Those that close are told, too, or the page that opened
+      // them waits.
       session.tell('Runtime.runIfWaitingForDebugger')
       const waiting = this.#awaited.get(browserContextId) ?? this.#awaited.get(undefined)
       if (ownWindow) waiting?.shift()?.({ session, targetId })
     })
     this.firstPage = this.#nextPage()
     const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true } as const
-    // Before it answers, another start would become a browser of its own.
+    // Another start of the browser before this is answered would become a browser of its own.
     this.session.send('Target.setAutoAttach', attaching).then(this.#openWindow, () => undefined)
   }
 
-  /** Opens a window with an empty page. One of a partition has tabs: only the usual profile can be started as an app. */
+  /** Opens a window with an empty page. In a partition it has tabs: only the usual profile can be started as an app. */
   openPage(browserContextId?: string): Promise<Page> {
     if (browserContextId !== undefined) {
       this.session.tell('Target.createTarget', { url: this.#emptyPage, newWindow: true, browserContextId })
@@ -141,7 +147,7 @@ export class Browser {
     this.#killSoon()
   }
 
-  /** Leaves it the time to write down what it has to. */
+  /** Ends the browser by force, after it had the time to write down what it has to. */
   #killSoon(): void {
     setTimeout(this.#kill, 3000).unref()
   }

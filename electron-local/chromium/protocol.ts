@@ -71,7 +71,7 @@ export interface Commands {
     key: string
     code: string
     windowsVirtualKeyCode: number
-    /** 2 is Ctrl. */
+    /** The keys that are held, as a sum; 2 is Ctrl. */
     modifiers: number
   }): void
   'Emulation.setDeviceMetricsOverride'(params: {
@@ -128,7 +128,7 @@ export interface Events {
       request: { url: string }
       frameId: string
       resourceType: string
-      /** Says that a server sent the page here. */
+      /** Present where a server sent the page here. */
       redirectedRequestId?: string
       /** Both are there once the answer has come. */
       responseStatusCode?: number
