@@ -8,7 +8,7 @@ import type { Line } from './server/line.ts'
 export interface SignIn {
   person: Person
   device: Device
-  /** Signs the person in again without a password, until they log off. */
+  /** The token signs the person in again without a password, until they log off. */
   token: string
 }
 

@@ -1,4 +1,4 @@
-// How tests in the same process make the servers misbehave or speak.
+// What tests in the same process use to make the servers misbehave or speak.
 import { RELOAD_EVENT, type ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
@@ -111,7 +111,7 @@ export class Control {
     this.#pbx.clients.tell(event, this.#find(email))
   }
 
-  /** A test that speaks to nobody would wait for ever, so this says it. */
+  /** Finds somebody who is signed in. For anybody else it throws, since the test would wait for ever. */
   #find(email: string): Person {
     const person = this.#pbx.company.findAccount(email)
     if (!person || this.#pbx.clients.of(person).length === 0) throw new Error(`${email} is not signed in`)

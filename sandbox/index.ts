@@ -28,7 +28,7 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
   server.on('request', (incoming, outgoing) => {
     answerWebRequest(incoming, outgoing, web, faults).catch((error: unknown) => {
       log(`Web request failed: ${String(error)}`)
-      // What has begun must not look complete.
+      // An answer that has begun is broken off, so that it doesn't look complete.
       if (outgoing.headersSent) outgoing.destroy()
       else outgoing.writeHead(500).end()
     })

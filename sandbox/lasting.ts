@@ -11,12 +11,12 @@ import type { Sandbox, SandboxOptions } from './types.ts'
 interface State extends Required<
   Pick<SandboxOptions, 'certificate' | 'nameServerPort' | 'port' | 'records'>
 > {
-  /** Of the code that wrote it. */
+  /** Tells by which code the state was written. */
   digest: string
 }
 
 export interface LastingSandbox extends Sandbox {
-  /** There was a state, and it didn't fit the code. */
+  /** Whether there was a state that didn't fit the code, and was thrown away. */
   wasOutdated: boolean
 }
 
@@ -60,7 +60,10 @@ function read(file: string, digest: string): State | undefined {
   }
 }
 
-/** Services change their records in place and tell nobody, so this looks. The answer saves a last time and ends it. */
+/**
+ * Saves the state whenever it has changed. It has to look, since services change their records in place and tell
+ * nobody. Gives a function that saves a last time and ends this.
+ */
 function keepSaved(file: string, state: State): () => void {
   let written: Buffer | undefined
   let timer: NodeJS.Timeout
@@ -84,7 +87,7 @@ function keepSaved(file: string, state: State): () => void {
   }
 }
 
-/** Of all that decides what a record looks like. */
+/** Stands for all code that decides what a record looks like. */
 function digestOfCode(): string {
   const root = join(import.meta.dirname, '..')
   const files = globSync(['sandbox/**/*.ts', 'ui/**/*.wire.ts'], { cwd: root })

@@ -14,17 +14,17 @@ import type { Service } from './services/service.ts'
 import type { Conversation } from './services/sms/model.ts'
 import { Exchange } from './telephony/exchange.ts'
 
-/** What users do to reach somebody who may have no client, for whoever plays that one. */
+/** What users do to reach somebody. If that one has no client, the sandbox plays them and answers. */
 interface Approaches {
-  /** In a chat. */
+  /** Somebody has written in a chat. */
   written: [Visit, Post, threadId: string | undefined]
-  /** Asked for attention. */
+  /** Somebody has asked for a colleague's attention. */
   nudged: [from: Person, to: Person]
-  /** By SMS. */
+  /** Somebody has written an SMS. */
   texted: [Conversation, message: string]
 }
 
-/** The records of a service that are joined to one table for all. */
+/** The tables that each service has, and that are joined to one for all. */
 type Table = 'openRequests' | 'requests' | 'web' | 'rest' | 'sockets'
 type Entry<Name extends Table> = NonNullable<Service[Name]>[string]
 
@@ -45,7 +45,10 @@ export class Pbx implements Records {
   /** The actions whose next request is refused, whatever it says. */
   readonly toRefuse = new Set<string>()
   readonly log: (line: string) => void
-  /** Where other programs on this computer reach it. The desktop program comes by names that only it knows. */
+  /**
+   * The address at which other programs on this computer reach the PBX. The desktop program comes by names that only it
+   * knows.
+   */
   publicAddress = new URL('https://pbx.localhost/')
   readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
   readonly requests: ReadonlyMap<string, Entry<'requests'>>

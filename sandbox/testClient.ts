@@ -11,7 +11,7 @@ export type Frame = Record<string, unknown>
 
 export class TestClient {
   readonly socket: WebSocket
-  /** Frames that nobody has asked for yet. */
+  /** Frames that have come and that nobody has asked for yet. */
   readonly texts: string[] = []
   #wake: () => void = () => undefined
 
@@ -53,7 +53,7 @@ export class TestClient {
     this.socket.send(`${stringifyExactly(request)}\n`)
   }
 
-  /** The reply to a request: the next frame of its action. */
+  /** Sends a request and gives its reply: the next frame of its action. */
   ask(request: ProxyRequest & Frame): Promise<Frame> {
     this.send(request)
     return this.next(request.action)

@@ -13,7 +13,7 @@ export interface DemoAccount {
 }
 
 export interface Sandbox {
-  /** Domain of the demo company; its PBX answers at `pbx.` of it. */
+  /** The domain of the demo company; its PBX answers at `pbx.` and this domain. */
   domain: string
   /** Loopback port on which everything of the PBX is served over TLS. */
   port: number
@@ -39,9 +39,9 @@ export interface SandboxOptions {
   records?: Map<string, object>
   /** What the browser edition is served from: the folder of the built pages, or the address of the development server. */
   pages?: string
-  /** So many more colleagues in the directory. */
+  /** How many more colleagues the directory has. */
   crowd?: number
-  /** A new one is made where none is given. */
+  /** The server's certificate; a new one is made where none is given. */
   certificate?: Certificate
   /** Services beside those of the PBX. */
   services?: ServiceMaker[]

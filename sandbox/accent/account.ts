@@ -1,4 +1,4 @@
-// How the client proxy says the same of people, settings and sign-ins in another way, and what it takes of them.
+// The client proxy's second way of speaking about people, settings and sign-ins, and the exact form of its requests.
 import { z } from 'zod'
 import { AccountActions, AccountEvents } from '#ui/session/account.wire.ts'
 import { PresenceFrames } from '#ui/session/presence.wire.ts'

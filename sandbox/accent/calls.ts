@@ -1,4 +1,4 @@
-// How the client proxy says the same of calls in another way, and what it takes of them.
+// The client proxy's second way of speaking about calls, and the exact form of its requests.
 import { z } from 'zod'
 import { CallAction, CallField, CallList, CallNews } from '#ui/session/calls.wire.ts'
 import {
@@ -33,9 +33,9 @@ const room = all(
   oneAsRecord('participants'),
   withoutEmpty('participants'),
 )
-/** Of what the PBX works on in the background. */
+/** Reports on what the PBX does in the background, such as calling somebody into a conference. */
 const report = all(asText('async_req_type', 'state'), asNumber('number', 'conf_number', 'id'))
-/** Only a failure says how it went. */
+/** Leaves the result out of a success: only a failure says how it went. */
 const outcome = (fields: Fields): void => {
   if (fields[CallField.RESULT] === 1) Reflect.deleteProperty(fields, CallField.RESULT)
 }

@@ -1,4 +1,4 @@
-// How the REST API of the contact book says the same in another way, and what it takes.
+// The contact book's second way of speaking over its REST API, and the exact form of its requests.
 import { z } from 'zod'
 import { CONTACTS_PATH, ContactType, EmailType, PersonType, PhoneType } from '#ui/contacts/contacts.wire.ts'
 import {

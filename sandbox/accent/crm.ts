@@ -1,4 +1,5 @@
-// How the service for CRMs says the same in another way, and what its addresses take. A CRM has its ids and switches as it likes.
+// The second way of speaking of the service for CRMs, and the exact form of its addresses. Ids and switches are left as
+// each CRM has them.
 import { z } from 'zod'
 import { CRM_PATH, CrmResource } from '#ui/crm/crm.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -33,7 +34,7 @@ const field = all(
   withoutEmpty('logic_type'),
 )
 
-/** Single records instead of lists of one, and the reverse of each number, switch and text. */
+/** A record has its lists of one as single records, and each number, switch and text in the other of its two forms. */
 function record(values: Fields): void {
   asNumber('id')(values)
   for (const [name, value] of Object.entries(values)) {
@@ -42,7 +43,7 @@ function record(values: Fields): void {
   }
 }
 
-/** Each finds its answer in `answer`. */
+/** By resource, what changes an answer. The answer stands in the field `answer`. */
 const forms: Record<string, (holder: Fields) => void> = {
   [CrmResource.INTEGRATIONS]: list('answer'),
   [CrmResource.DESCRIBE]: list('answer', list('fields', field)),

@@ -15,12 +15,12 @@ export interface Agent {
 
 /** Times are in seconds since the epoch. */
 export interface Shift {
-  /** Of the phone that rings for the agent. */
+  /** The extension whose phone rings for the agent. */
   extension: string
-  /** Which of its phones; without it all ring. */
+  /** Which of the extension's phones rings; without it all do. */
   device?: Device
   began: number
-  /** 0 outside pauses. */
+  /** When the pause began; 0 outside pauses. */
   paused: number
   /** The name of the pause's reason; empty for none. */
   reason: string
@@ -29,7 +29,7 @@ export interface Shift {
 interface AgentEvents {
   loggedIn: [Agent, Shift]
   loggedOff: [Agent]
-  /** Whatever has changed of the agent's state; the other two come first. */
+  /** Emitted after each of the two above, and after every other change of the agent's state. */
   changed: [Agent]
 }
 
@@ -37,7 +37,7 @@ const now = () => Math.floor(Date.now() / 1000)
 
 export class Agents extends EventEmitter<AgentEvents> {
   readonly all: Agent[]
-  /** By the agent's id. Who isn't in it is off. */
+  /** The shifts of agents who are at work, by their ids. */
   readonly #shifts: Map<string, Shift>
 
   constructor(pbx: Records & { company: Company }) {
@@ -57,7 +57,7 @@ export class Agents extends EventEmitter<AgentEvents> {
     return this.all.find((agent) => agent.person === person)
   }
 
-  /** Nothing for who is off. */
+  /** The agent's shift; nothing for one who is off. */
   shiftOf({ id }: Agent): Readonly<Shift> | undefined {
     return this.#shifts.get(id)
   }
@@ -86,7 +86,7 @@ export class Agents extends EventEmitter<AgentEvents> {
     this.emit('changed', agent)
   }
 
-  /** Changes nothing of who is off. */
+  /** Begins a pause. Nothing happens if the agent is off. */
   pause(agent: Agent, reason = ''): void {
     this.#change(agent, { paused: now(), reason })
   }

@@ -1,4 +1,4 @@
-// What has ended. The conversations of the demo's last year are made up when somebody first asks for them, the same in
+// The ended conversations. Those of the demo's last year are made up when somebody first asks for them, the same in
 // every run, so that no record of the PBX has to hold them.
 import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -18,7 +18,7 @@ export class Archive {
     this.#centre = centre
   }
 
-  /** In the order in which they ended; also the phone calls of queues. */
+  /** All ended conversations in the order in which they ended, with the phone calls of queues. */
   get all(): Conversation[] {
     const calls = this.#centre.calls.all.filter(({ ended, group }) => ended && this.#centre.findQueue(group))
     return [...this.#own, ...calls.map((call) => this.#describe(call))].sort((a, b) => a.closed - b.closed)
@@ -36,7 +36,7 @@ export class Archive {
     return this.all.find((conversation) => conversation.id === id)
   }
 
-  /** In place of the demo's. */
+  /** Replaces the demo's conversations. */
   startWith(conversations: Conversation[]): void {
     this.#conversations = conversations
   }

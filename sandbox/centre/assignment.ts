@@ -13,7 +13,7 @@ import { newMessage, type Conversation } from './conversation.ts'
 import { addEvent, pass } from './dialogue.ts'
 import { lastMessageOf, toTicket, unreadBy } from './views.ts'
 
-/** A customer who says nothing to the questions at the end lets the conversation go. */
+/** After this time, a live chat ends though its customer hasn't answered the question at its end. */
 const SURVEY_MS = 60_000
 
 export function assign(
@@ -33,7 +33,7 @@ export function assign(
   centre.changed()
 }
 
-/** To a queue, and there to an agent where one is named. */
+/** Hands a conversation to a queue, and there to an agent where one is named. */
 export function transfer(
   centre: Centre,
   conversation: Conversation,
@@ -62,7 +62,7 @@ export function transfer(
   })
 }
 
-/** Its agent has let a customer wait for too long. */
+/** Takes a conversation from an agent who has let its customer wait for too long. */
 export function giveBack(centre: Centre, conversation: Conversation): void {
   const { queueId: queue_id, assignee: from_agent_id } = conversation
   hand(centre, conversation, MessageSenderType.SYSTEM, queue_id, '')
@@ -120,7 +120,7 @@ export function supervise(centre: Centre, conversation: Conversation, agentId: s
   )
 }
 
-/** Does nothing for who doesn't supervise it. */
+/** Ends an agent's supervision of a conversation, if there is any. */
 export function stopSupervising(centre: Centre, conversation: Conversation, agentId: string): void {
   if (!conversation.supervisors.delete(agentId)) return
   const { id: ticket_id } = conversation
@@ -145,7 +145,10 @@ export function changeStatus(
   addEvent(centre, conversation, { name, agent_id: by, old_status, new_status: status })
 }
 
-/** A visitor of the live chat is asked first how it went. Their answer, a second call or a minute ends it. */
+/**
+ * Closes a conversation. A visitor of the live chat is first asked how it went: the answer, a second call or a minute
+ * ends it.
+ */
 export function close(centre: Centre, conversation: Conversation, by: string): void {
   const isAsked = conversation.closer !== ''
   conversation.closer = by
@@ -160,7 +163,7 @@ export function close(centre: Centre, conversation: Conversation, by: string): v
   setTimeout(() => end(centre, conversation), SURVEY_MS).unref()
 }
 
-/** Into the archive. */
+/** Ends a conversation and moves it to the archive. */
 export function end(centre: Centre, conversation: Conversation): void {
   const { id: ticket_id, closer } = conversation
   if (!centre.conversations.delete(ticket_id)) return

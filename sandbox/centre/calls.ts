@@ -7,7 +7,7 @@ import type { Centre } from './centre.ts'
 
 /** Times are milliseconds since the epoch. */
 export interface CentreCall {
-  /** Of the caller's leg. */
+  /** The id of the caller's leg. */
   readonly uid: string
   /** The number of the queue or ring group. */
   readonly group: string
@@ -19,20 +19,20 @@ export interface CentreCall {
   member?: string
   /** The id of the agent who has taken it from a queue. */
   agent?: string | undefined
-  /** The id of that call in the call history. */
+  /** The id of the member's call in the call history. */
   cdrUid?: string
   answered?: number
-  /** When they had spoken, or the caller gave up. */
+  /** When they had finished speaking, or the caller gave up. */
   ended?: number
 }
 
-/** Tells of each step, once the call's record says it. */
+/** The calls. Each event comes once the call's record says what has happened. */
 export class CentreCalls extends EventEmitter<{
   joined: [CentreCall]
   answered: [CentreCall]
   ended: [CentreCall]
 }> {
-  /** Also those that have ended; in the order in which they came. */
+  /** All calls in the order in which they came, also those that have ended. */
   readonly all: CentreCall[]
   readonly #waiting = new Map<WaitingCaller, CentreCall>()
 
@@ -43,14 +43,14 @@ export class CentreCalls extends EventEmitter<{
     exchange.on('leftLine', (waiting) => this.#leaveLine(waiting))
   }
 
-  /** Those that wait or talk now. */
+  /** The calls that wait or are spoken in. */
   get live(): CentreCall[] {
     return this.all.filter(({ ended }) => ended === undefined)
   }
 
   #join(waiting: WaitingCaller): void {
     const { leg, group, since, rang } = waiting
-    // An agent who hands a caller on leaves the call only after that.
+    // An agent who hands a caller on leaves the call only later, so the earlier call ends here.
     for (const call of this.live) if (call.uid === leg.uid) this.#end(call)
     const call: CentreCall = { uid: leg.uid, group: group.number, caller: leg.party, joined: since, rang }
     this.#waiting.set(waiting, call)
@@ -81,7 +81,7 @@ export class CentreCalls extends EventEmitter<{
   }
 }
 
-/** Agents hear of each step of a queue's calls. */
+/** Tells agents of each step of a queue's calls. */
 export function tellOfCalls(centre: Centre): void {
   const { calls } = centre
   const isOfQueue = ({ group }: CentreCall) => centre.findQueue(group) !== undefined

@@ -22,7 +22,7 @@ import { Templates } from './templates.ts'
 export interface OmniLink {
   readonly person: Person
   readonly agent: Agent
-  /** Signed in to the Supervisor edition, which sees all conversations. */
+  /** Whether the agent is signed in to the Supervisor edition, which sees all conversations. */
   readonly isSupervisor: boolean
   readonly line: Line
   send(frame: OmniEvent | OmniReply): void
@@ -33,21 +33,21 @@ type Meant = (link: OmniLink) => boolean
 
 /** What tests can change. */
 export interface CentreSettings {
-  /** The queues are in their working hours. */
+  /** Whether the queues are in their working hours. */
   isOpen: boolean
-  /** Answers take `SLOWNESS_MS`. */
+  /** Whether answers take `SLOWNESS_MS`. */
   isSlow: boolean
-  /** No message reaches its customer. */
+  /** Whether messages fail to reach their customers. */
   failsDelivery: boolean
-  /** Requests get this refusal, all but logins; 0 for none. */
+  /** The code with which requests are refused, all but logins; 0 for none. */
   refuses: number
-  /** What becomes of uploads, by the files' names. */
+  /** What becomes of uploads, by their files' names. */
   uploads: Map<string, 'held' | 'failing'>
 }
 
 /** How long a slow service takes to answer. */
 export const SLOWNESS_MS = 3000
-/** The least that a number of this size can still tell apart. */
+/** The least difference in nanoseconds that numbers of this size can tell apart. */
 const MICROSECOND = 1000
 
 export class Centre {
@@ -61,16 +61,16 @@ export class Centre {
     refuses: 0,
     uploads: new Map(),
   }
-  /** Those that are open, by id. */
+  /** The open conversations, by id. */
   readonly conversations: Map<string, Conversation>
   readonly calls: CentreCalls
-  /** What is written to calls, by their ids in the call history. */
+  /** The notes that agents write to calls, by the calls' ids in the call history. */
   readonly callNotes: Map<string, CallNotes>
   readonly archive = new Archive(this)
   readonly files: CentreFiles
   readonly templates: Templates
   readonly #pbx: Pbx
-  /** What was told last, by queue or agent and channel. */
+  /** The counters that were told last, by queue or agent and channel. */
   readonly #told = new Map<string, unknown>()
   #isToldSoon = false
   #lastTime = 0
@@ -102,13 +102,13 @@ export class Centre {
     return this.queues.find((queue) => queue.id === id)
   }
 
-  /** In nanoseconds since the epoch, and later than ever before. */
+  /** The time in nanoseconds since the epoch, later than any that was given before. */
   now(): number {
     this.#lastTime = Math.max(Date.now() * 1e6, this.#lastTime + MICROSECOND)
     return this.#lastTime
   }
 
-  /** On the phone. */
+  /** Whether the agent is on the phone. */
   isBusy({ person }: Agent): boolean {
     return (this.#pbx.exchange.hintOf(person) & (Hint.IN_USE | Hint.ON_HOLD)) > 0
   }
@@ -123,12 +123,12 @@ export class Centre {
     return isSupervisor || isMember || this.takesPart(agent.id, conversation)
   }
 
-  /** Whether an agent hears what is written in it, and may write. */
+  /** Whether an agent gets the conversation's messages, and may write. */
   takesPart(agentId: string, { assignee, supervisors, queueId }: Conversation): boolean {
     return assignee === agentId || supervisors.has(agentId) || (!assignee && this.isMember(agentId, queueId))
   }
 
-  /** Sends an event to everybody who is meant; a payload that differs is made for each. */
+  /** Sends an event to every link that is meant. A function makes the payload for each, where it differs. */
   tell<Name extends keyof OmniEvents>(
     event: Name,
     payload: OmniEvents[Name] | ((link: OmniLink) => OmniEvents[Name]),
@@ -139,7 +139,10 @@ export class Centre {
         link.send({ event, payload: typeof payload === 'function' ? payload(link) : payload } as OmniEvent)
   }
 
-  /** Whoever changes a conversation calls this. Once that is done, everybody hears of the counters that differ. */
+  /**
+   * Called after any change of a conversation. When all changes of the moment are done, everybody hears of the counters
+   * that differ.
+   */
   changed(): void {
     if (this.#isToldSoon) return
     this.#isToldSoon = true

@@ -24,10 +24,10 @@ export interface Customer {
   picture?: string
 }
 
-/** Its text is as it was written, and a mail's HTML is plain. */
+/** A message as it is kept: its text isn't escaped, and a mail's HTML isn't encoded. */
 export type Message = OmniMessageRecord & {
   message: string
-  /** In place of HTML of its own. */
+  /** The name of a demo mail, in place of HTML of the message's own. */
   demoMail?: DemoMail
 }
 
@@ -40,19 +40,19 @@ export interface Conversation {
   readonly customer: Customer
   queueId: string
   queueEntered: number
-  /** An agent's id; empty while it waits for one. */
+  /** The id of the agent who has the conversation; empty while it waits for one. */
   assignee: string
-  /** Its agent hasn't opened it yet. */
+  /** Whether its agent hasn't opened it yet. */
   isPending: boolean
   status: OmniTicketStatus
   subject: string
   description: string
   created: number
-  /** 0 while it is open. */
+  /** When the conversation ended; 0 while it is open. */
   closed: number
-  /** Who has closed it; the customer may still have a question to answer. Empty before that. */
+  /** Who has closed it, and empty before that. The customer may still have a question to answer. */
   closer: string
-  /** The customer's, from 1 to 5; 0 for none. */
+  /** The customer's rating, from 1 to 5; 0 for none. */
   rating: number
   /** The ids of agents who read along. */
   supervisors: Set<string>
@@ -60,15 +60,15 @@ export interface Conversation {
   seen: Map<string, number>
   /** Oldest first. */
   messages: Message[]
-  /** What WhatsApp has renamed: its id by the agent's. */
+  /** WhatsApp gives messages ids of its own; these are they, by the ids that the agents' programs gave. */
   renamed: Map<string, string>
-  /** Of a phone call: when an agent took it. */
+  /** When an agent took the call, if this was a phone call. */
   answered?: number
-  /** Of a call that was recorded. */
+  /** What the recording of a call holds, if there is one. */
   recording?: 'speech' | 'empty' | 'damaged'
 }
 
-/** Whoever serves a channel has an address in it. */
+/** A channel in which customers can write: the company has an address in each. */
 export type ServedChannel = keyof typeof endpoints
 
 export interface Beginning {
@@ -79,7 +79,7 @@ export interface Beginning {
   endpoint?: string
 }
 
-/** It has no messages yet. */
+/** Makes a conversation without messages. */
 export function newConversation(beginning: Beginning, created: number): Conversation {
   const { channel, customer, endpoint = endpoints[channel] } = beginning
   const queueId = beginning.queueId ?? centreQueues.find(({ channels }) => channels.includes(channel))?.id
@@ -110,7 +110,10 @@ export type Written = Partial<Omit<Message, 'time' | 'type' | 'event' | 'from' |
   message: string
 }
 
-/** What an agent writes, or without one the customer. A mail's addresses are the usual ones, unless others are given. */
+/**
+ * A message of the agent, or of the customer if no agent is given. A mail's addresses are the usual ones, unless others
+ * are named.
+ */
 export function newMessage(
   { channel, customer, endpoint, subject }: Conversation,
   agentId: string,
@@ -146,7 +149,7 @@ export const newEvent = (event: OmniRoomEventRecord, time: number): Message => (
 
 const characters: Readonly<Record<string, string>> = { '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot' }
 
-/** The service's texts are made for HTML. */
+/** Escapes a text, since the service gives all texts ready for HTML. */
 export const escapeText = (text: string): string =>
   text.replaceAll(/[&<>"]/g, (character) => `&${characters[character]};`)
 
@@ -155,7 +158,7 @@ export const htmlOf = ({ demoMail, metadata }: Message): string | undefined =>
 
 export const isEvent = ({ type }: Message): boolean => type === OmniMessageType.EVENT
 
-/** An agent's mail comes from a mailbox. */
+/** Who has written a message. An agent's mail comes from a mailbox, so the agent is noted beside it. */
 export const senderOf = ({ agent, from }: Message): string => agent || from
 
 export const isAgents = (message: Message): boolean =>

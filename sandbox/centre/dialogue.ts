@@ -22,10 +22,10 @@ import {
 
 const DELIVERY_MS = 100
 const READING_MS = 400
-/** In nanoseconds, as the times of messages. */
+/** A day in nanoseconds, in which messages have their times. */
 const DAY = 24 * 3600e9
 
-/** Something has happened to the conversation. Who takes part hears of it. */
+/** Adds an event to the conversation. Whoever takes part hears of it. */
 export function addEvent(centre: Centre, conversation: Conversation, info: OmniRoomEventRecord): void {
   const message = newEvent(info, centre.now())
   conversation.messages.push(message)
@@ -34,7 +34,7 @@ export function addEvent(centre: Centre, conversation: Conversation, info: OmniR
   )
 }
 
-/** An agent writes. The link over which they do so knows already. */
+/** Sends what an agent writes. The link over which it came gets no event, since it knows already. */
 export function send(
   centre: Centre,
   conversation: Conversation,
@@ -47,11 +47,11 @@ export function send(
   conversation.messages.push(message)
   conversation.seen.set(agentId, message.time)
   pass(centre, conversation, message, link)
-  // After the reply.
+  // The channel takes the message only after the agent's program has its reply.
   setImmediate(() => carry(centre, conversation, message))
 }
 
-/** To everybody who takes part, but for the link from which it came. */
+/** Passes a message on to everybody who takes part, but for the link from which it came. */
 export function pass(centre: Centre, conversation: Conversation, message: Message, from?: OmniLink): void {
   const ticket_id = conversation.id
   const { id: msg_id, content_type: type, survey, private: isPrivate, metadata } = message
@@ -103,20 +103,23 @@ export function pass(centre: Centre, conversation: Conversation, message: Messag
   )
 }
 
-/** Who has closed the live chat's window reads nothing until they write again. */
+/** Whether the customer has closed the live chat's window: they read nothing until they write again. */
 const hasLeft = ({ messages }: Conversation): boolean =>
   messages.findLast(
     (message) => isCustomers(message) || message.event?.name === OmniChatRoomEvent.CUSTOMER_LEFT_CHAT,
   )?.event !== undefined
 
-/** After a day without a word from the customer WhatsApp wants a template, and Facebook to know that a person answers. */
+/**
+ * After a day without a word from the customer, WhatsApp takes only templates, and Facebook wants to know that a person
+ * answers.
+ */
 function isTooLate({ channel, messages }: Conversation, { content_type, time }: Message): boolean {
   const days = (time - (messages.findLast(isCustomers)?.time ?? 0)) / DAY
   if (channel === OmniChannel.WHATSAPP) return days > 1 && content_type !== OmniContentType.TEMPLATE
   return channel === OmniChannel.FACEBOOK && days > (content_type === OmniContentType.FACEBOOK_TAG ? 7 : 1)
 }
 
-/** The channel takes a message to the customer, who reads it. A whisper stays here. */
+/** Takes a message to the customer, who reads it. A private one is for agents only, and stays here. */
 function carry(centre: Centre, conversation: Conversation, message: Message): void {
   const { id: ticket_id, channel } = conversation
   const tell = (event: 'message_sent' | 'message_delivered' | 'message_seen' | 'message_failed') =>

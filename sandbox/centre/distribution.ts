@@ -1,16 +1,16 @@
-// Gives the conversations of some queues out by itself, and takes them back from agents who let a customer wait.
+// Gives the conversations of some queues to agents by itself, and takes them back from those who let a customer wait.
 import { OmniAssignType, OmniChatRoomEvent } from '#ui/contactCentre/omni.wire.ts'
 import { assign, giveBack } from './assignment.ts'
 import type { Agent } from './agents.ts'
 import type { Centre } from './centre.ts'
 import { isAgents, type Conversation } from './conversation.ts'
 
-/** Long enough to be seen waiting. */
+/** The pause is long enough for a conversation to be seen waiting. */
 const LOOK_EVERY_MS = 2000
 const FIRST_RESPONSE_MS = 2 * 60_000
 const MOST = 3
 
-/** From now on, until the process ends. */
+/** Distributes conversations from the call on, until the process ends. */
 export function giveOut(centre: Centre): void {
   setInterval(() => {
     for (const conversation of centre.open)
@@ -30,7 +30,10 @@ function look(centre: Centre, conversation: Conversation): void {
   }
 }
 
-/** Whoever has the fewest conversations, and hasn't let this customer wait before. Three are enough for anybody. */
+/**
+ * Chooses the agent with the fewest conversations who hasn't let this customer wait before. Nobody gets more than
+ * `MOST`.
+ */
 function chooseAgent(centre: Centre, { queueId, messages }: Conversation): Agent | undefined {
   const late = messages.flatMap(({ event }) =>
     event?.name === OmniChatRoomEvent.FIRST_RESPONSE_TIMEOUT ? [event.from_agent_id] : [],

@@ -1,4 +1,5 @@
-// What the calls and the members' phones add up to. Whoever tells of ring groups and queues takes it from here.
+// The figures of queues and ring groups, worked out from their calls and their members' phones. All servers that tell
+// of these groups take them from here.
 import {
   MemberEndpointStatus,
   type DailyStatsResponse,
@@ -10,7 +11,7 @@ import { Hint, type Exchange } from '#sandbox/telephony/exchange.ts'
 import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 
-/** 0 for none. */
+/** The mean; 0 where there are no numbers. */
 export const average = (numbers: number[]): number =>
   numbers.reduce((sum, number) => sum + number, 0) / (numbers.length || 1)
 
@@ -23,10 +24,10 @@ export interface EndedCall extends CentreCall {
 export const endedToday = (calls: CentreCall[]): EndedCall[] =>
   calls.filter((call): call is EndedCall => call.ended !== undefined && call.ended >= midnight())
 
-/** In seconds: until the answer, or until the caller gave up. */
+/** How many seconds the caller has waited, for an answer or until giving up. */
 const waitOf = ({ joined, answered, ended }: EndedCall): number => ((answered ?? ended) - joined) / 1000
 
-/** In seconds; 0 for a call that nobody has taken. */
+/** How many seconds they have spoken; 0 for a call that nobody has taken. */
 const talkOf = ({ answered, ended }: EndedCall): number => (ended - (answered ?? ended)) / 1000
 
 export function dayOf(calls: CentreCall[]): DailyStatsResponse {
@@ -48,7 +49,7 @@ export function phoneOf(exchange: Exchange, person: Person): MemberEndpointStatu
   return hint & Hint.RINGING ? MemberEndpointStatus.RINGING : MemberEndpointStatus.IDLE
 }
 
-/** By their phones; one that rings isn't on a call yet. */
+/** Counts people by what their phones do. One that rings isn't on a call yet. */
 function countPhones(
   exchange: Exchange,
   people: Person[],
@@ -65,7 +66,7 @@ export const callsOf = ({ calls }: Centre, groups: string[]): CentreCall[] =>
 const countWaiting = (centre: Centre, groups: string[]): number =>
   callsOf(centre, groups).filter(({ answered, ended }) => !answered && !ended).length
 
-/** Of enhanced ring groups, by their numbers. Somebody in two of them counts once. */
+/** The state of enhanced ring groups together, given by their numbers. Somebody in two of them counts once. */
 export function stateOfRingGroups(
   { exchange, centre, company }: Pbx,
   groups: string[],
@@ -79,7 +80,7 @@ export function stateOfRingGroups(
   }
 }
 
-/** Of queues, by their numbers. An agent in a pause counts as nothing else. */
+/** The state of queues together, given by their numbers. An agent in a pause counts neither as idle nor as on a call. */
 export function stateOfQueues({ exchange, centre }: Pbx, groups: string[]): RealtimeStatsResponse {
   const { agents } = centre
   const atWork = agents.all.filter(

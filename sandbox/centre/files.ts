@@ -7,7 +7,7 @@ import type { Records } from '#sandbox/records.ts'
 
 const THUMBNAIL = '_thumb.jpg'
 
-/** The demo's, also of its PDF. */
+/** The small picture of a demo file. The contact centre has one of PDFs, too. */
 const smallPictureOf = ({ source, thumbnail }: DemoFile): DemoFile['thumbnail'] =>
   source === 'report.pdf' ? ['report.jpg', '339x480'] : thumbnail
 
@@ -19,7 +19,7 @@ export class CentreFiles {
     this.#uploads = pbx.keep('customer files', () => new Map<string, Uint8Array<ArrayBuffer>>())
   }
 
-  /** Nothing for one that isn't there. */
+  /** The content of a file; nothing if it isn't there. */
   read(id: string): Uint8Array<ArrayBuffer> | undefined {
     const [name = '', isSmall] = id.split(THUMBNAIL)
     const [, demo] = Object.entries<DemoFile>(demoFiles).find(([key]) => name === `demo-${key}`) ?? []
@@ -54,7 +54,7 @@ const describe = (
   duration: 0,
 })
 
-/** One of the demo's own. */
+/** The record of a file of the demo's own. */
 export function demoFile(key: DemoFileName): OmniFileRecord {
   const { source, name, type } = demoFiles[key]
   const thumbnail = smallPictureOf(demoFiles[key])

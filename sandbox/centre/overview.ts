@@ -13,7 +13,7 @@ import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { toSeconds } from './views.ts'
 
-/** As the counters group them, with how many at a time an agent is given. */
+/** The groups in which channels are counted, with how many conversations of each an agent is given at a time. */
 const workloads = {
   voice: { limit: 1, channels: [OmniChannel.VOICE] },
   livechat: { limit: 3, channels: [OmniChannel.LIVECHAT] },

@@ -30,7 +30,7 @@ const findOpen = (centre: Centre, { channel, customer, endpoint }: Beginning): C
       one.endpoint === (endpoint ?? one.endpoint),
   )
 
-/** A customer writes: in their open conversation, or in a new one. */
+/** Takes what a customer writes: in their open conversation, or in a new one. */
 export function receive(centre: Centre, beginning: Beginning, written: Written): Conversation {
   const known = findOpen(centre, beginning)
   if (known) {
@@ -61,14 +61,14 @@ export function goOn(centre: Centre, conversation: Conversation, written: Writte
   } else changeStatus(centre, conversation, OmniTicketStatus.OPEN)
 }
 
-/** What a visitor of the live chat types and hasn't sent. */
+/** Shows agents what a visitor of the live chat types and hasn't sent. */
 export function peek(centre: Centre, conversation: Conversation, typed: string): void {
   centre.tell('sneak_peek_received', { ticket_id: conversation.id, text: escapeText(typed) }, ({ agent }) =>
     centre.takesPart(agent.id, conversation),
   )
 }
 
-/** A visitor closes the live chat's window. The conversation stays with its agent. */
+/** Notes that a visitor has closed the live chat's window. The conversation stays with its agent. */
 export function leave(centre: Centre, conversation: Conversation): void {
   addEvent(centre, conversation, { name: OmniChatRoomEvent.CUSTOMER_LEFT_CHAT })
 }

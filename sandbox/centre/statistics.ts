@@ -9,12 +9,12 @@ import { average, midnight } from './figures.ts'
 interface Handled {
   channel: OmniChannel
   queueId: string
-  /** Empty for none. */
+  /** The agent's id; empty if nobody had the conversation. */
   agentId: string
   began: number
-  /** 0 for never. */
+  /** When an agent first answered; 0 for never. */
   answered: number
-  /** 0 while it goes on. */
+  /** When it ended; 0 while it goes on. */
   ended: number
 }
 
@@ -27,7 +27,7 @@ const toHandled = (conversation: Conversation): Handled => ({
   ended: conversation.closed / 1e9,
 })
 
-/** What wasn't over at midnight. */
+/** The conversations that weren't over at midnight. */
 const today = (centre: Centre): Handled[] =>
   [...centre.archive.all, ...centre.open]
     .map(toHandled)

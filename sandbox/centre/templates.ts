@@ -8,7 +8,7 @@ interface Template {
   language: string
   text: string
   status: OmniTemplateStatus
-  /** When a new one is approved, in milliseconds since the epoch. */
+  /** When WhatsApp approves a new one, in milliseconds since the epoch. */
   approved?: number
 }
 
@@ -35,7 +35,7 @@ const usual: Template[] = [
 ]
 
 export class Templates {
-  /** By number. */
+  /** The templates of each WhatsApp number. */
   readonly #templates: Map<string, Template[]>
   /** Numbers that take no new templates. */
   readonly refusing = new Set<string>()
@@ -70,7 +70,7 @@ export class Templates {
     })
   }
 
-  /** In all languages. */
+  /** Deletes a template in all its languages. */
   delete(name: string): { name: string; endpoints: string[]; failedEndpoints: string[] } {
     const isNamed = (template: Template) => template.name === name
     const having = [...this.#templates].filter(([, templates]) => templates.some(isNamed)).map(([id]) => id)

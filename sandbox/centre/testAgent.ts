@@ -24,14 +24,14 @@ export class TestAgent {
   readonly id: string
   readonly #sandbox: Sandbox
   readonly token: string
-  /** Over which the agent logs in on a phone. */
+  /** The link to the client proxy, over which the agent logs in on a phone. */
   readonly proxy: TestClient
   readonly #socket: WebSocket
   readonly #frames: Frame[] = []
   #wake: () => void = () => undefined
   #lastId = 0
 
-  /** Logged in to the service, unless `isLoggedIn` is false. */
+  /** Signs an agent in, also to the contact-centre service unless `isLoggedIn` is false. */
   static async signIn(
     sandbox: Sandbox,
     mailbox: string,
@@ -72,7 +72,7 @@ export class TestAgent {
     })
   }
 
-  /** Rejects with the code of a refusal. */
+  /** Sends a request and gives its reply. A refusal rejects with its code. */
   async ask<Action extends keyof OmniActions>(
     action: Action,
     payload: OmniActions[Action][0],
@@ -84,7 +84,7 @@ export class TestAgent {
     return reply.payload as OmniActions[Action][1]
   }
 
-  /** Over HTTPS; gives the status and the answer's bytes. */
+  /** Asks over HTTPS, and gives the status and the answer's bytes. */
   async fetch(
     action: keyof OmniHttpActions,
     body?: string | Uint8Array,

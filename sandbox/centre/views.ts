@@ -15,12 +15,12 @@ import {
   type Message,
 } from './conversation.ts'
 
-/** Below it are their files. */
+/** The path below which customers' pictures lie. */
 export const CUSTOMER_PICTURES = '/customers/'
 
 export const toSeconds = (time: number): number => Math.floor(time / 1e9)
 
-/** A new agent goes on where the last one has stopped. */
+/** Up to which time an agent has seen the messages. A new agent goes on where the last one has stopped. */
 const seenUntil = ({ seen }: Conversation, agentId: string): number =>
   seen.get(agentId) ?? Math.max(0, ...seen.values())
 
@@ -75,7 +75,7 @@ export function toTicket(conversation: Conversation, agentId: string): OmniTicke
   }
 }
 
-/** As it stands in a page of messages. */
+/** The message as it stands in a page of messages. */
 export function toMessage(message: Message): OmniMessageRecord {
   const { demoMail: _, metadata, ...record } = message
   const html = htmlOf(message)

@@ -7,16 +7,16 @@ import { queues as phoneQueues } from './numberPlan.ts'
 export interface CentreQueue {
   id: string
   name: string
-  /** The ids of its agents. */
+  /** The ids of the queue's agents. */
   members: readonly string[]
   channels: readonly OmniChannel[]
-  /** Its conversations go to whoever has the fewest; from the others agents take what they choose. */
+  /** Whether conversations are given to whoever has the fewest. In other queues agents take what they choose. */
   isGivenOut?: true
 }
 
 const agents = (...numbers: number[]): string[] => numbers.map((number) => `Agent/${number}`)
 
-/** A phone queue goes by its number. */
+/** The queues of the contact centre. A phone queue has its number as its id. */
 export const centreQueues: readonly CentreQueue[] = [
   {
     id: 'live-chat',
@@ -40,7 +40,7 @@ export const centreQueues: readonly CentreQueue[] = [
   })),
 ]
 
-/** To which of our addresses a customer turns, unless another is named. */
+/** The company's address in each channel, to which customers turn unless another is named. */
 export const endpoints = {
   [OmniChannel.LIVECHAT]: 'larkfield.example',
   [OmniChannel.SMS]: '+46313900650',

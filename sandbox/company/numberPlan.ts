@@ -7,7 +7,7 @@ import type {
   RingGroupRecord,
 } from '#ui/session/configuration.wire.ts'
 
-/** Each is dialled after a "*". */
+/** The codes that phones dial after a "*". */
 export const accessCodes = {
   cmd_voicemail: '123',
   cmd_vm_transfer: '125',
@@ -42,10 +42,10 @@ export const rooms = [
 /** Instant conferences take the free numbers from this one on. */
 export const FIRST_INSTANT_CONFERENCE = 8100
 
-/** All members ring at once. Calls tell of an enhanced group that they came through it. */
+/** Groups whose members' phones ring all at once. A call through an enhanced group says so. */
 export const ringGroups: (RingGroupRecord & {
   members: string[]
-  /** Those who have to log in before their phones ring. */
+  /** The members who have to log in before their phones ring. */
   loggedOut?: string[]
   isEnhanced: boolean
 })[] = [

@@ -4,9 +4,9 @@ import type { CallRecord } from '#ui/calls/callHistory.wire.ts'
 /** One end of a call, as the other end's display shows it. */
 export interface Party {
   number: string
-  /** Empty where the network tells none. */
+  /** The name on the display; empty where the network tells none. */
   name: string
-  /** By which the CRMs know a call with somebody outside. It goes with them from agent to agent. */
+  /** The id by which the CRMs know a call with somebody outside. It goes with the caller from agent to agent. */
   crmCallId?: string
 }
 
@@ -46,7 +46,7 @@ export const stranger: Party = { number: '0014155550132', name: '' }
 export const anonymous: Party = { number: '', name: 'Anonymous' }
 export const formerColleague: Party = { number: '207', name: 'Henrik Dahl' }
 
-/** Every other outside number rings for a moment and answers. */
+/** Numbers at which a call fails. Every other outside number rings for a moment and answers. */
 export const troubledNumbers = {
   busy: '5550486',
   failing: '5550503',

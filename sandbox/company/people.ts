@@ -13,9 +13,9 @@ export interface PersonRecord {
   furtherDepartments?: string[]
   location: string
   mobile?: string
-  /** Beside `mobile`, each with its description. */
+  /** More numbers beside `mobile`, each with its description. */
   numbers?: Record<string, string>[]
-  /** The first is the main one. */
+  /** The person's numbers for text messages, the main one first. */
   smsNumbers?: { number: string; label: string }[]
   hasPhoneDnd?: true
   hasPortrait?: true
@@ -51,7 +51,7 @@ export interface AccountRecord {
   sharesMailbox?: true
   /** The administrator has chosen the phone with which the person calls. */
   forcedPhone?: 'deskphone' | 'softphone'
-  /** In the contact book. */
+  /** Whether the person may write only contacts of their own department. */
   writesOwnDepartmentOnly?: true
 }
 

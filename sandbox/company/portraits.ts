@@ -5,7 +5,7 @@ const SKINS = ['#c68a62', '#8d5a3c', '#e3b18c']
 const HAIR = ['#231a17', '#4a2c1b']
 
 const SIZE = 96
-/** Each pixel is the mean of so many points a side, or the edges would be steps. */
+/** A pixel is the mean of so many points in each direction, since edges would otherwise be steps. */
 const POINTS = 2
 
 export const portraitFile = (extension: string): string => `${extension}-portrait.png`
@@ -21,7 +21,7 @@ type Shape = (x: number, y: number) => boolean
 
 const ofHex = (hex = ''): Colour => [...Buffer.from(hex.slice(1), 'hex')]
 
-/** From a hue in degrees, and the others from 0 to 1. */
+/** The colour of a hue in degrees; saturation and lightness go from 0 to 1. */
 function ofHue(hue: number, saturation: number, lightness: number): Colour {
   const spread = saturation * Math.min(lightness, 1 - lightness)
   return [0, 8, 4].map((offset) => {
@@ -40,7 +40,7 @@ const eyes = [ellipse(42, 47.5, 1.4, 1.8), ellipse(54, 47.5, 1.4, 1.8)]
 const lips = ellipse(48, 54, 6.5, 6)
 const mouth = ellipse(48, 52, 7.5, 6)
 
-/** As PNG. */
+/** Draws somebody's portrait, as PNG. */
 export function drawPortrait(extension: string): Uint8Array<ArrayBuffer> {
   const { hue, skin, hair } = looksOf(extension)
   const layers: [Shape, Colour][] = [
@@ -61,7 +61,7 @@ export function drawPortrait(extension: string): Uint8Array<ArrayBuffer> {
       )
       return [0, 1, 2].map((part) => points.reduce((sum, point) => sum + (point[part] ?? 0), 0) / POINTS ** 2)
     })
-    // Each row says first how it is packed: not at all.
+    // In PNG each row begins with its filter; 0 is none.
     return [0, ...pixels.flat()]
   })
   return Uint8Array.from(pngOf(Buffer.from(rows.flat())))
@@ -78,7 +78,7 @@ function pngOf(rows: Buffer): Buffer {
   const head = Buffer.alloc(13)
   head.writeUInt32BE(SIZE, 0)
   head.writeUInt32BE(SIZE, 4)
-  // Eight bits for each of red, green and blue.
+  // The pixels have eight bits for each of red, green and blue.
   head.set([8, 2], 8)
   const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
   return Buffer.concat([

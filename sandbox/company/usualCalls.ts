@@ -20,7 +20,7 @@ type Kind = [other: Party, direction: CallDirection, type?: CallHistoryCallType]
 const OPENS_AT = 8
 const OPEN_SECONDS = 10 * 3600
 
-/** The second since which the office has been open for that long. */
+/** The time, in seconds, since which the office has been open for so long. Closed hours don't count. */
 export function inOfficeHours(secondsAgo: number): number {
   const opening = new Date()
   opening.setHours(OPENS_AT, 0, 0, 0)
@@ -30,7 +30,10 @@ export function inOfficeHours(secondsAgo: number): number {
   return Math.floor(opening.getTime() / 1000 + openToday - secondsAgo + daysAgo * OPEN_SECONDS)
 }
 
-/** Newest first: the first is a missed call an office hour ago, and they thin out towards the month's beginning. */
+/**
+ * The account's past calls, newest first: a missed call an office hour ago, and fewer and fewer towards the month's
+ * beginning.
+ */
 export function usualCalls(owner: Person, people: Person[]): CallRecord[] {
   const colleagues = people
     .filter((person) => person !== owner)

@@ -16,9 +16,9 @@ import { Refusal } from '#sandbox/server/refusal.ts'
 import { demoBook } from './demoBook.ts'
 
 export interface Entry extends Omit<ExternalContact, 'permissions'> {
-  /** The extension of who made it. */
+  /** The extension of the person who made the contact. */
   owner: string
-  /** Another system keeps it, so nobody changes it here. */
+  /** Whether another system keeps the contact, so that nobody changes it here. */
   isReadOnly?: true
 }
 
@@ -42,7 +42,7 @@ export const contactFields = placeFields.extend({
 }) satisfies z.ZodType<ContactFields>
 export type Fields = z.infer<typeof contactFields>
 
-/** "+46 70" and "004670" are one number. */
+/** Brings a number into one form: "+46 70" and "004670" are the same. */
 export const plainNumber = (number: string): string => number.replace(/^\s*\+/, '00').replaceAll(/\D/g, '')
 
 export const nameOf = ({ first_name, last_name }: Entry): string => `${first_name} ${last_name}`.trim()
@@ -66,7 +66,7 @@ export class Book {
     return { global: elsewhere, private: elsewhere, department }
   }
 
-  /** A contact may be shared with departments that aren't the person's, as long as one is. */
+  /** Whether a person has a right at a place in the book. Of several departments, one has to be the person's. */
   may(person: Person, right: keyof ScopeRights, { scope, department_ids }: Place): boolean {
     const rights = this.rightsOf(person)
     if (scope === ContactType.GLOBAL || scope === ContactType.PRIVATE) return rights[scope][right]
@@ -81,7 +81,7 @@ export class Book {
     })
   }
 
-  /** What the person doesn't see isn't there. */
+  /** Finds a contact. One that the person may not see counts as missing. */
   find(person: Person, id: string): Entry {
     const entry = this.seenBy(person).find((other) => other.id === id)
     if (!entry) throw new Refusal(404, 'There is no such contact.')

@@ -13,7 +13,7 @@ const activitiesQuery = z.object({
   search: z.string().default(''),
 })
 
-/** By the number, the address or the Facebook id. */
+/** Whether a contact is the customer, by the number, the address or the Facebook id. */
 export function isSame({ phones, emails, fb_user_id }: Entry, { id, number, email }: Customer): boolean {
   const known = [id, number, email].filter(Boolean).map((one = '') => one.toLowerCase())
   return (
@@ -23,7 +23,7 @@ export function isSame({ phones, emails, fb_user_id }: Entry, { id, number, emai
   )
 }
 
-/** Newest first: those before the date, or after it. */
+/** The conversations with a contact, newest first: those before the date, or after it. */
 export function activitiesOf(
   centre: Centre,
   entry: Entry,

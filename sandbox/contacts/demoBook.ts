@@ -19,7 +19,7 @@ const emails = (...addresses: string[]): Entry['emails'] =>
   addresses.map((email, at) => ({ email, label: at ? 'private' : 'business' }))
 const of = (...department_ids: string[]): Partial<Entry> => ({ scope: 'department', department_ids })
 
-/** The first three are the callers of `outsiders.ts`, under their ids. */
+/** The contacts on which tests rely. The first three are the callers of `outsiders.ts`, under their ids. */
 const named: Sketch[] = [
   who('Helga', 'Brandt', 'Nordhavn Port Authority', {
     phones: phones(customers.helga.number, '0046 70 174 06 13'),

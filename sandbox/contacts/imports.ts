@@ -24,7 +24,7 @@ export const template: CsvTemplateResponse = {
 
 type Row = Record<string, string | undefined>
 
-/** Fields in quotes may hold commas, line breaks and doubled quotes. */
+/** Reads a CSV file. Fields in quotes may hold commas, line breaks and doubled quotes. */
 function parseCsv(text: string): Row[] {
   const lines: string[][] = [[]]
   for (const [, quoted, bare = '', end] of text.matchAll(
@@ -71,7 +71,7 @@ export class Imports {
   constructor(pbx: Pbx, book: Book) {
     this.#book = book
     this.#jobs = pbx.keep('contact imports', () => earlierJobs(pbx))
-    // Their files went with the run that had them.
+    // Jobs of an earlier run have failed, since their files went with it.
     for (const job of this.#jobs) end(job, Status.FAILED)
   }
 
@@ -79,7 +79,10 @@ export class Imports {
     return this.#jobs.filter(({ creator_id }) => creator_id === userId)
   }
 
-  /** The running ones, then those that ended last. With a time, those that ended before it. */
+  /**
+   * A page of the person's jobs: the running ones, then those that ended last. With a time, only those that ended
+   * before it.
+   */
   page(person: Person, before: number): CsvJobsResponse {
     const endOf = ({ finished_at }: CsvJobRecord) => finished_at || Number.MAX_SAFE_INTEGER
     const jobs = this.of(person).filter((job) => !before || endOf(job) < before)

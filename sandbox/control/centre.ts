@@ -31,10 +31,10 @@ import { findPerson } from './callers.ts'
 import { QueueCallControl } from './queueCalls.ts'
 
 interface Writing {
-  /** An open conversation, in which they go on. */
+  /** The id of an open conversation, in which they go on. */
   ticket?: string
   channel?: ServedChannel
-  /** Somebody with an open conversation in that channel goes on in it. */
+  /** Who writes. Somebody with an open conversation in that channel goes on in it. */
   customer?: keyof typeof writers | Customer
   files?: DemoFileName[]
 }
@@ -98,7 +98,7 @@ export class CentreControl extends QueueCallControl {
     })
   }
 
-  /** Somebody who isn't signed in, or acts from elsewhere. */
+  /** Acts as an agent who isn't signed in, or who acts from elsewhere. */
   agent(number: string) {
     const { centre } = this.#pbx
     const agent = centre.agents.find(`Agent/${number}`)
@@ -112,7 +112,7 @@ export class CentreControl extends QueueCallControl {
       pick: (ticket: string) => assign(centre, this.conversation(ticket), id),
       reply: (ticket: string, message: string, more: Partial<Written> = {}) =>
         send(centre, this.conversation(ticket), id, { message, ...more }),
-      /** In the live chat that asks the customer a question first, and the second time closes. */
+      /** In the live chat, the first call asks the customer a question, and the second one closes. */
       close: (ticket: string) => close(centre, this.conversation(ticket), id),
       transfer: (ticket: string, queueId: string, toNumber?: string) =>
         transfer(centre, this.conversation(ticket), id, queueId, toNumber && `Agent/${toNumber}`),
@@ -129,7 +129,7 @@ export class CentreControl extends QueueCallControl {
     return conversation
   }
 
-  /** What has left for the customer, oldest first; with an address only the mails that went there. */
+  /** The messages that have left for the customer, oldest first; with an address only the mails that went there. */
   received(ticket: string, address?: string): (Message & { html: string })[] {
     return this.conversation(ticket)
       .messages.filter((message) => isAgents(message) && !message.private)
@@ -140,7 +140,7 @@ export class CentreControl extends QueueCallControl {
       .map((message) => ({ ...message, html: htmlOf(message) ?? '' }))
   }
 
-  /** Everything in it happened so much earlier. Agents see it from their next login on. */
+  /** Moves all that happened in a conversation so many hours back. Agents see it from their next login on. */
   age(ticket: string, hours: number): void {
     const conversation = this.conversation(ticket)
     const shift = hours * HOUR
@@ -158,17 +158,17 @@ export class CentreControl extends QueueCallControl {
       for (const { id } of centre.queues) centre.tell('queue_working_hours', { queue_id: id, working_hours })
   }
 
-  /** An agent's upload of that name stands still until the answer is called. */
+  /** An agent's upload of that name stands still until the function that this gives is called. */
   holdUpload(name: string): () => void {
     return this.#trouble(name, 'held')
   }
 
-  /** Uploads of that name fail until the answer is called. */
+  /** Uploads of that name fail until the function that this gives is called. */
   failUpload(name: string): () => void {
     return this.#trouble(name, 'failing')
   }
 
-  /** A WhatsApp number takes no templates, and gives none up, until the answer is called. */
+  /** A WhatsApp number takes no templates, and gives none up, until the function that this gives is called. */
   refuseTemplates(endpoint: string): () => void {
     const { refusing } = this.#pbx.centre.templates
     refusing.add(endpoint)
@@ -185,7 +185,7 @@ export class CentreControl extends QueueCallControl {
     for (const { line } of this.#pbx.centre.links.of(findPerson(this.#pbx, email))) line.cut()
   }
 
-  /** The contact-centre service takes nobody until the answer is called. */
+  /** The contact-centre service takes nobody until the function that this gives is called. */
   refuse(): () => void {
     return this.#faults.add({ kind: 'refuse', path: OMNI_SOCKET_PATH })
   }

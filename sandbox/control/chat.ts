@@ -67,7 +67,7 @@ export class ChatControl {
     commands[action](this.#actor(mailbox), fields)
   }
 
-  /** All that the server has for somebody. */
+  /** All sessions that the server has for somebody. */
   sessionsOf(mailbox: string): SessionOnServer[] {
     return sessionsOf(this.#actor(mailbox))
       .filter(({ member }) => member.isListed)

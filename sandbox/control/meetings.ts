@@ -17,14 +17,14 @@ import { levelOf } from '#sandbox/telephony/media/sound.ts'
 import { findPerson } from './callers.ts'
 import { PlayedPerson } from './playedPerson.ts'
 
-/** What the quietest voices are above. */
+/** The loudness below which a sound counts as silence; the quietest voices are above it. */
 const SILENCE = 0.001
 
 interface Planned extends Partial<Omit<NewMeetingRecord, 'participants'>> {
-  /** Whose meeting it is, and who is asked to it: by e-mail address. */
+  /** Whose meeting it is; this person and the guests are given by e-mail address. */
   host: string
   guests?: string[]
-  /** From now. */
+  /** In how many seconds it begins. */
   inSeconds?: number
 }
 
@@ -35,12 +35,12 @@ export class MeetingControl {
     this.#pbx = pbx
   }
 
-  /** No meetings, in place of the demo's. */
+  /** Removes the demo's meetings. */
   startWithNothing(): void {
     this.#pbx.meetings.data.meetings.clear()
   }
 
-  /** All clients hear of it. */
+  /** Schedules a meeting, of which all clients hear. */
   schedule({ host, guests = [], inSeconds = 3600, ...record }: Planned): StoredMeeting {
     const { meetings } = this.#pbx
     const meeting = meetings.add(findPerson(this.#pbx, host), {
@@ -56,18 +56,18 @@ export class MeetingControl {
     return meeting
   }
 
-  /** Everybody in it hears of it. */
+  /** Changes a meeting, of which everybody in it hears. */
   change(meeting: StoredMeeting, payload: MeetingChanges): void {
     this.#pbx.meetings.change(meeting.id, payload)
     this.#pbx.meetings.tell(meeting, 'updateEvent', { id: meeting.id, number: meeting.number, payload })
   }
 
-  /** The organizer begins it, and everybody in it is called. */
+  /** Starts a meeting as its organizer, and everybody who is asked to it is called. */
   start(meeting: StoredMeeting): void {
     this.#pbx.meetings.start(meeting)
   }
 
-  /** Colleagues come whom the test plays: the invited first, then others. */
+  /** Brings so many colleagues in whom the test plays: the invited first, then others. */
   people(meeting: StoredMeeting, count: number): PlayedPerson[] {
     const { meetings, company, lines } = this.#pbx
     // A client that has just signed in has no link to the meeting server yet.
@@ -82,12 +82,12 @@ export class MeetingControl {
       .map((person) => new PlayedPerson(running, screens, meetings.admit(running, person)))
   }
 
-  /** Who is in it, by uuid, and how the others see them. */
+  /** The people in the meeting by their uuids, as the others see them. */
   attendees(meeting: StoredMeeting): ReadonlyMap<string, Attendee> {
     return this.#running(meeting).attendees
   }
 
-  /** What goes from one to another beside the shared screens, from now on. */
+  /** A list that gets whatever goes from one to another beside the shared screens, from now on. */
   screenEvents(meeting: StoredMeeting): readonly { to: string; from: string; data: ScreenEvent }[] {
     const events: { to: string; from: string; data: ScreenEvent }[] = []
     this.#running(meeting).on('screenEvent', (event) => void events.push(event))
@@ -106,7 +106,7 @@ export class MeetingControl {
     return [...(peer?.consumers.values() ?? [])].filter(({ isReceiving }) => isReceiving).length
   }
 
-  /** When the meeting hears anything but silence from somebody, by `performance.now()`, from now on. */
+  /** A list that gets the time, by `performance.now()`, whenever the meeting hears more than silence from somebody. */
   heard(meeting: StoredMeeting, uuid: string): readonly number[] {
     const times: number[] = []
     this.#running(meeting).on('sound', (attendee, frame) => {
@@ -129,7 +129,7 @@ export class MeetingControl {
     this.#pbx.meetings.end(meeting)
   }
 
-  /** What the server has by now. */
+  /** All meetings that the server has now. */
   get stored(): readonly StoredMeeting[] {
     return [...this.#pbx.meetings.data.meetings.values()]
   }

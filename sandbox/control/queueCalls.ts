@@ -11,7 +11,7 @@ import { findCaller, type Caller } from './callers.ts'
 
 /** A caller who waits, or talks, until one side hangs up. */
 export interface QueueCaller {
-  /** By which queues, ring groups and dashboards know the call. */
+  /** The id by which queues, ring groups and dashboards know the call. */
   uid: string
   hangUp(): void
 }
@@ -44,7 +44,7 @@ export class QueueCallControl {
     return { join: (group: string) => set(group, true), leave: (group: string) => set(group, false) }
   }
 
-  /** Of one queue or enhanced ring group, by its number, or of all "queues" or "ring groups". */
+  /** The figures of one queue or enhanced ring group, by its number, or of all "queues" or "ring groups". */
   figures(of: string) {
     const groups = of === 'queues' ? phoneQueues : of === 'ring groups' ? enhanced : [of]
     const isQueue = groups.every((group) => phoneQueues.includes(group))
@@ -57,7 +57,7 @@ export class QueueCallControl {
     return this.#pbx.centre.calls.all
   }
 
-  /** So many more agents at work, and so many callers who wait or talk in the ring group 602, for whom no phone rings. */
+  /** Adds so many agents at work, and so many callers who wait or talk in the ring group 602, for whom no phone rings. */
   crowd({ agents = 0, calls = 0 }): void {
     const { centre } = this.#pbx
     for (const [at, record] of crowd(agents).entries()) {

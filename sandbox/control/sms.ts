@@ -7,7 +7,7 @@ import { conversationId, noConversations, toMessage, type SmsSettings } from '#s
 import { SmsServer } from '#sandbox/services/sms/server.ts'
 import { findPerson } from './callers.ts'
 
-/** The local number is Nora's own unless another is named. */
+/** In all functions the local number is Nora's own unless another is named. */
 export class SmsControl {
   readonly #pbx: Pbx
   readonly #server: SmsServer
@@ -54,7 +54,7 @@ export class SmsControl {
     return conversationId(local, remote)
   }
 
-  /** Oldest first, without the deleted ones. */
+  /** The messages with a number, oldest first, without the deleted ones. */
   messagesWith(remote: string, local = smsLines.direct.number): WireMessage[] {
     const messages = this.#server.data.conversations.get(conversationId(local, remote))?.messages ?? []
     return messages.filter(({ deleted }) => !deleted).map(toMessage)

@@ -17,7 +17,7 @@ export class VoicemailControl {
     this.#pbx = pbx
   }
 
-  /** Unless told otherwise: three seconds of WAV from a colleague, just now, among the new ones. */
+  /** Leaves a message: unless told otherwise, three seconds of WAV from a colleague, just now, among the new ones. */
   leave(email: string, { from = 'colleague', folder = 'new', ...rest }: MessageOptions = {}): void {
     const caller = findCaller(this.#pbx, from)
     const message: Message = {

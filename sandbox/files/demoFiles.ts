@@ -7,7 +7,7 @@ const pathOf = (source: string) => join(import.meta.dirname, 'demo', source)
 export const readDemoFile = (source: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(readFileSync(pathOf(source)))
 
-/** In bytes. */
+/** The size of a demo file in bytes. */
 export const sizeOfDemoFile = (source: string): number => statSync(pathOf(source)).size
 
 export interface DemoFile {

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 const run = promisify(execFile)
 const LONGEST_MS = 30_000
 
-/** Not before it is needed: it throws while loading on a platform for which it has no program. */
+/** The path of FFmpeg. Its package is loaded only here: it throws on a platform for which it has no program. */
 export const findFfmpeg = async (): Promise<string> => (await import('@ffmpeg-installer/ffmpeg')).default.path
 
 /** @param options are separated by spaces; the input is `pipe:0`, the output `pipe:1` */
@@ -19,7 +19,7 @@ export async function convert(input: Uint8Array, options: string): Promise<Buffe
       timeout: LONGEST_MS,
     },
   )
-  // Why it stopped reading is in its exit code: it may have all that it needs.
+  // FFmpeg may stop reading because it has all that it needs. If it has failed, its exit code says so.
   converting.child.stdin?.on('error', () => undefined).end(input)
   return (await converting).stdout
 }

@@ -5,9 +5,9 @@ import mime from 'mime'
 import { convert } from './ffmpeg.ts'
 
 export interface SmallPicture {
-  /** JPEG. */
+  /** The picture as JPEG. */
   bytes: Uint8Array<ArrayBuffer>
-  /** Such as "320x240". */
+  /** Width and height, such as "320x240". */
   size: string
 }
 
@@ -21,7 +21,7 @@ function kindOf(name: string): string {
   return /^(image|audio|video)\//.exec(type)?.[1] ?? 'other'
 }
 
-/** None of what can't be decoded. */
+/** Makes a small picture of a file; none of one that can't be decoded. */
 async function shrink(source: Uint8Array): Promise<SmallPicture | undefined> {
   const options = `-i pipe:0 -frames:v 1 ${FIT} -q:v 4 -f mjpeg pipe:1`
   const jpeg = await convert(source, options).catch(() => Buffer.alloc(0))

@@ -10,11 +10,13 @@ import { offHook } from '#sandbox/telephony/offHook.ts'
 import type { WaitingCaller } from '#sandbox/telephony/waitingCaller.ts'
 
 const BEAT_MS = 1000
-/** In beats. */
+/** After how many beats somebody calls. */
 const NEXT_CALLER = 20
-/** One in so many callers turns to where a user answers: nobody who tries the program waits long for a call. */
+/**
+ * Every so many callers one calls a group in which a user answers: nobody who tries the program waits long for a call.
+ */
 const NEXT_FOR_USERS = 3
-/** So long a user has a call for themselves. */
+/** For so long a call is left to the users; then a simulated member takes it. */
 const USERS_TURN_MS = 12_000
 
 export function callerLife(pbx: Pbx): Service {
@@ -35,7 +37,7 @@ export function callerLife(pbx: Pbx): Service {
     setTimeout(() => leg.end(), seconds * 1000).unref()
   }
 
-  /** A simulated member lifts the receiver. */
+  /** Lets a simulated member answer each call that its users have left waiting. */
   const takeWhatWaits = () => {
     for (const { leg: caller, since } of exchange.waiting) {
       if (Date.now() - since < USERS_TURN_MS) continue

@@ -18,7 +18,7 @@ const READING_MS = 1500
 const TYPING_MS = 3000
 const FINDING_THE_PHONE_MS = 2000
 
-/** The first that fits is said. */
+/** What colleagues answer: the first question that fits decides. */
 const replies: readonly [question: RegExp, answer: string][] = [
   [/\bthank/i, 'You are welcome!'],
   [/\bhow are you\b/i, 'Very well, thanks. The wind is on our side today.'],
@@ -50,7 +50,7 @@ export function colleagueLife(pbx: Pbx): Service {
       const manner = { readsAfterMs: READING_MS, answersAfterMs: READING_MS + TYPING_MS }
       answerAs(person.userId, visit, post, threadId, manner, (own) => {
         const { posts } = own.chat.threads.get(threadId ?? '') ?? own.chat
-        // Who writes on gets one answer to all of it.
+        // Somebody who writes several messages in a row gets one answer to all of them.
         if (posts.findLast(({ from }) => from === post.from) !== post) return
         send(own, { id: randomUUID(), type: 'text', content }, threadId)
         if (calls) later(FINDING_THE_PHONE_MS, () => callAs(exchange, person, writer))

@@ -16,10 +16,10 @@ import type { Pbx } from '#sandbox/pbx.ts'
 import type { Service } from '#sandbox/services/service.ts'
 
 const BEAT_MS = 1000
-/** In beats. */
+/** After how many beats a customer comes, and after how many the agents' shift changes. */
 const [NEXT_CUSTOMER, NEXT_SHIFT] = [15, 25]
 const MOST_CONVERSATIONS = 24
-/** So many simulated agents are at work. */
+/** How many simulated agents are at work. */
 const CREW = 3
 
 /** In seconds: how long customers type, and how long simulated agents take to pick, to answer and to close. */
@@ -79,7 +79,7 @@ function letCustomerAnswer(centre: Centre, conversation: Conversation): void {
 }
 
 function letAgentWork(centre: Centre, agent: Agent): void {
-  // What the demo begins with is left to its users.
+  // The conversations with which the demo begins are left to its users.
   const scripted = centre.open.filter((conversation) => scriptOf(conversation) && !conversation.closer)
   const own = scripted.filter(({ assignee }) => assignee === agent.id)
   for (const conversation of own) {
@@ -98,7 +98,7 @@ function letAgentWork(centre: Centre, agent: Agent): void {
   if (next && own.length < 2) assign(centre, next, agent.id)
 }
 
-/** One after another they make a pause, go on, and leave for somebody else to come. */
+/** One after another, agents make a pause, go on, and leave for somebody else to come. */
 function changeShift({ agents }: Centre, simulated: Agent[], turn: number): void {
   const atWork = simulated.filter((agent) => agents.shiftOf(agent))
   const away = simulated.filter((agent) => !atWork.includes(agent))

@@ -1,4 +1,5 @@
-// What happens in meetings: those who are played talk in turns and answer, and whoever is called comes.
+// What happens in meetings by itself: those whom the sandbox plays talk in turns and answer, and whoever is called
+// comes.
 import { RaiseHandHeaderName as HAND, LowerHandHeaderName as LOWERED } from '#ui/meetings/media.wire.ts'
 import type { Attendee, ChatLine, RunningMeeting } from '#sandbox/meetings/running.ts'
 import { fillRound, ROUND_NUMBER, standingMeetings } from '#sandbox/meetings/standingMeetings.ts'
@@ -63,7 +64,7 @@ function giveControl({ meetings }: Pbx, running: RunningMeeting, presenter: Atte
   room.pass({ to, from, data: { type: 'shareClipboard', enabled: true } })
 }
 
-/** The next one talks. */
+/** Lets the next person talk. */
 function passTheWord(running: RunningMeeting): void {
   const people = played(running).filter(({ audio }) => audio.audio && !audio.mute)
   const speaker = people.findIndex(({ audio }) => audio.talking)

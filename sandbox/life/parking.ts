@@ -1,4 +1,4 @@
-// Who waits in the parking lots: whoever was picked up is parked again some time after that call.
+// Keeps the parking lots filled: a caller who was picked up is parked again some time after that call.
 import type { Pbx } from '#sandbox/pbx.ts'
 import type { Service } from '#sandbox/services/service.ts'
 import { parkCallers } from '#sandbox/telephony/scenery.ts'

@@ -27,7 +27,7 @@ function chatOf({ id, participants }: StoredMeeting, begun: number, messages: nu
     const { source, ...file } = files[messages - at - 2] ?? { source: '' }
     return {
       id: `${id}-${at}`,
-      // Nobody says only one thing.
+      // Everybody says two things in a row.
       sender_uuid: participants[Math.floor(at / 2) % participants.length]?.uuid ?? '',
       type: source ? 'file' : 'text',
       created_at: writeTime(begun + at * 20_000),
@@ -46,7 +46,7 @@ export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): 
   const guest = { email: 'o.whitcombe@whitcombe-sons.example', name: 'Oliver Whitcombe', role: 10 as const }
   const withTomasz = { participants: [{ extension: tomasz.extension, role: 10 as const }] }
 
-  // Whoever is trying the program at that time isn't called away from what they try.
+  // The stand-up is some hours away, so that nobody is called away from trying the program.
   const isMorning = Math.abs(new Date().getUTCHours() - 8) <= 3
   const daily = `${writeTime(Date.now() - 24 * HOUR).slice(0, 10)} ${isMorning ? '15' : '09'}:00:00`
   const standUp = meetings.add(nora, {
@@ -69,7 +69,7 @@ export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): 
     description: 'Open to everybody who uses our instruments.',
   })
   for (let index = 0; index < PAST_MEETINGS; index++) {
-    // Every tenth begins in the same second as the one before.
+    // Every tenth meeting begins in the same second as the one before.
     const past = meetings.add(nora, {
       participants: [...withTomasz.participants, ...(index === 0 ? [guest] : [])],
       name: subjects[index % subjects.length] ?? '',

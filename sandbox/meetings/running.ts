@@ -7,7 +7,7 @@ import type { Person } from '#sandbox/company/company.ts'
 import type { StoredMeeting } from './meetings.ts'
 import { filmFor } from './rooms/filmed.ts'
 
-/** What somebody does whom the sandbox plays. */
+/** How the sandbox plays somebody. */
 export interface Acting {
   /** What the camera shows: one of `rooms/films/`. */
   film: string
@@ -16,17 +16,17 @@ export interface Acting {
 }
 
 export interface Attendee {
-  /** In this meeting. A colleague who comes back has the same one, a guest a new one. */
+  /** The person's id in this meeting. A colleague who comes back has the same one, a guest a new one. */
   readonly uuid: string
   /** Absent for a guest. */
   readonly person: Person | undefined
   /** As the meeting server lists this person. */
   readonly record: MeetingParticipantRecord
-  /** For the chat and for the sound. */
+  /** The password for the meeting's chat and its sound. */
   readonly password: string
   audio: AudioStatusRecord
   isRecording: boolean
-  /** Absent for those who have a client of their own, and once the played one has left. */
+  /** Absent for those who have a client of their own, and for a played person who has left. */
   acting?: Acting | undefined
 }
 
@@ -38,16 +38,16 @@ export interface ChatLine {
   /** In milliseconds since the epoch. */
   readonly at: number
   readonly body?: string
-  /** A reaction or a hand, as `media.wire.ts` names them. */
+  /** A reaction or a raised hand, as `media.wire.ts` names them. */
   readonly header?: { name: string; value: string }
-  /** Every reader gets its address on the host by which they came. */
+  /** A file. Its address isn't kept whole, since each reader gets one on the host by which they came. */
   readonly file?: { path: string; size: number }
 }
 
 interface RunningMeetingEvents {
   audio: [Attendee, change: Partial<AudioStatusRecord>]
   role: [Attendee]
-  /** Somebody records, or doesn't any more. */
+  /** Somebody has begun or ended a recording. */
   recorders: []
   written: [ChatLine]
   /** Something went from one to another beside the shared screens. */
@@ -56,7 +56,7 @@ interface RunningMeetingEvents {
   acted: [Attendee]
   /** What came from a client's microphone, in 20 ms. */
   sound: [Attendee, Int16Array]
-  /** An organizer has ended this one's sound. */
+  /** An organizer has taken this one out of the sound. */
   unplugged: [Attendee]
   /** An organizer has taken this one out of the meeting. */
   removed: [Attendee]
@@ -65,7 +65,7 @@ interface RunningMeetingEvents {
 
 export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
   readonly meeting: StoredMeeting
-  /** By uuid: everybody who was let in, also before they come and after they have left. */
+  /** Everybody who was let in, by uuid, also before they come and after they have left. */
   readonly attendees = new Map<string, Attendee>()
   /** Oldest first. */
   readonly lines: ChatLine[]
@@ -86,12 +86,12 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
 
   admit(person: Person, record: MeetingParticipantRecord): Attendee {
     const uuid = (record.uuid ??= randomUUID())
-    // The same also after a restart of the server.
+    // The password has to be the same after a restart of the server.
     const password = createHmac('sha256', person.secret).update(uuid).digest('hex')
     return this.attendees.get(uuid) ?? this.#add({ uuid, person, record, password })
   }
 
-  /** The name is known once the guest has come. An e-mail address proves nothing, so it gives nobody a role. */
+  /** Lets a guest in, whose name may be known only later. An e-mail address proves nothing, so it gives nobody a role. */
   admitGuest(email: string, name = ''): Attendee {
     const record = { uuid: randomUUID(), email, name, role: Role.REGULAR }
     this.meeting.participants.push(record)
@@ -99,7 +99,7 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
     return this.#add({ uuid: record.uuid, person: undefined, record, password })
   }
 
-  /** By uuid; also a colleague who was let in before the server was started anew. */
+  /** Finds somebody by uuid, also a colleague who was let in before the server was started anew. */
   find(uuid: string, everybody: readonly Person[]): Attendee | undefined {
     const record = this.meeting.participants.find((one) => one.uuid === uuid)
     const person = record?.extension && everybody.find(({ extension }) => extension === record.extension)
@@ -119,7 +119,7 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
     this.emit('acted', attendee)
   }
 
-  /** Somebody whom the sandbox plays goes. */
+  /** Lets somebody go whom the sandbox plays. */
   leave(attendee: Attendee): void {
     if (!attendee.acting) return
     attendee.acting = undefined
@@ -127,7 +127,7 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
   }
 
   setAudio(attendee: Attendee, change: Partial<AudioStatusRecord>): void {
-    // Whoever was muted may speak again at any time.
+    // An organizer's mute keeps nobody silent: whoever opens the microphone is heard again.
     const lifted = change.mute === false && { muted_by: undefined }
     attendee.audio = { ...attendee.audio, ...lifted, ...change }
     this.emit('audio', attendee, change)

@@ -4,7 +4,7 @@ import { TZDate } from '@date-fns/tz'
 import rrule from 'rrule'
 import { readTime, writeTime } from './times.ts'
 
-/** Enough for a daily meeting of half a year. */
+/** The most occurrences of a series: enough for a daily meeting of half a year. */
 const MOST = 130
 
 interface Rule {
@@ -15,7 +15,7 @@ interface Rule {
   utc_end_date_time?: string | undefined
 }
 
-/** Their starts, as "2026-03-05 14:30:00" in UTC. */
+/** The starts of a series' occurrences, written as "2026-03-05 14:30:00" in UTC. */
 export function occurrencesOf({
   recurrence,
   date_time,

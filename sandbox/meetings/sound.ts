@@ -12,7 +12,7 @@ export class MeetingSound implements Place {
   readonly #exchange: Exchange
   readonly #running: RunningMeeting
   readonly #members = new Map<Leg, { attendee: Attendee; meter: TalkingMeter }>()
-  /** Speaks for all who are played. */
+  /** One leg that speaks for all whom the sandbox plays. */
   readonly #played: Leg
 
   constructor(exchange: Exchange, running: RunningMeeting) {
@@ -25,7 +25,7 @@ export class MeetingSound implements Place {
     running.on('ended', () => [this.#played, ...this.#members.keys()].forEach((leg) => leg.end()))
   }
 
-  /** Whoever has lost the connection comes a second time, and is as muted as before. */
+  /** Connects somebody's phone. Somebody who has lost the connection comes a second time, and is as muted as before. */
   join(attendee: Attendee, phone: Phone): void {
     const before = this.#legsOf(attendee)
     const leg = this.#connect(attendee.record.name ?? '', phone)
@@ -36,7 +36,7 @@ export class MeetingSound implements Place {
 
   heardBy(leg: Leg): Leg[] {
     const listener = this.#members.get(leg)?.attendee
-    // A mute of one's own is nobody's to check: the microphone is closed.
+    // Only those are silenced whom an organizer has muted. Whoever mutes themselves sends nothing anyway.
     const isHeard = ({ audio }: Attendee) => audio.muted_by === undefined
     const others = [...this.#members].filter(([, { attendee }]) => attendee !== listener && isHeard(attendee))
     return [this.#played, ...others.map(([other]) => other)]
@@ -71,7 +71,7 @@ export class MeetingSound implements Place {
   }
 }
 
-/** Who is seen to talk is heard. */
+/** The voices of the played people who are seen to talk. */
 function voicesOf({ attendees }: RunningMeeting): Voice {
   const voices = new Map<string, Voice>()
   const voiceOf = (uuid: string) => {

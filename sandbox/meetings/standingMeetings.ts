@@ -20,12 +20,15 @@ const round = { number: ROUND_NUMBER, name: 'Coffee round' }
 const assembly = { number: '4730', name: 'All hands' }
 const consultation = { number: '4799', name: 'Open consultation' }
 
-/** By extension: who is always in 4711, the organizer first. The last one has no camera. */
+/** The extensions of those who are always in 4711, the organizer first. The last one has no camera. */
 const ROUND = ['102', '103', '201', '202', '203']
-/** Has dialled in. */
+/** The number of a guest who has dialled in. */
 const CALLER = '+46 70 174 06 77'
 
-/** By number, what brings each about where it is missing or over, and puts everybody in their places. */
+/**
+ * For each meeting's number, the function that begins it where it is missing or over, and puts everybody in their
+ * places.
+ */
 export const standingMeetings: ReadonlyMap<string, (pbx: Pbx) => void> = new Map([
   [round.number, openRound],
   [assembly.number, openAssembly],
@@ -48,7 +51,7 @@ function openRound(pbx: Pbx): void {
   running.setAudio(caller, { num: CALLER })
 }
 
-/** Those of 4711 who have left in person are played again. */
+/** Has the sandbox play those people of 4711 again who had come in person and have left. */
 export function fillRound({ meetings }: Pbx, running: RunningMeeting): void {
   const present = new Set([...running.visits].map(({ name }) => name))
   for (const attendee of running.attendees.values()) {
@@ -61,7 +64,7 @@ export function fillRound({ meetings }: Pbx, running: RunningMeeting): void {
 function openAssembly(pbx: Pbx): void {
   const { company, meetings } = pbx
   const running = open(pbx, find(pbx, assembly, '201', { is_public: 1 }))
-  // Whoever signs in takes part in person.
+  // Nora (101) isn't played: whoever signs in as her takes part in person.
   const people = company.everybody.filter(({ extension, email }) => email && extension !== '101')
   const colleagues = people.slice(0, CROWD).map((person) => meetings.admit(running, person))
   const guests = Array.from({ length: CROWD - colleagues.length }, (_, at) =>
@@ -73,7 +76,7 @@ function openAssembly(pbx: Pbx): void {
 function planConsultation(pbx: Pbx): void {
   const { meetings } = pbx
   const waiting = find(pbx, consultation, '101', { is_public: 1 })
-  // Its organizer may have been in it when the demo ended.
+  // The meeting may have been running when the demo ended.
   waiting.status = MeetingStatus.NOT_STARTED
   const inAnHour = Date.now() + 60 * MINUTE
   if (readTime(waiting.utc_date_time) < Date.now())
@@ -116,9 +119,9 @@ function find(
   return meetings.add(personOf(pbx, host), { ...fields, number, name, utc_date_time })
 }
 
-/** Without calling anybody. */
+/** Starts a meeting without calling anybody. */
 function open({ meetings }: Pbx, meeting: StoredMeeting): RunningMeeting {
-  // The guests of an earlier run don't come back.
+  // The guests of an earlier run don't come back, so they leave the list.
   meeting.participants = meeting.participants.filter(({ extension }) => extension)
   meeting.status = MeetingStatus.STARTED
   meetings.tell(meeting, 'startEvent', { id: meeting.id })

@@ -11,7 +11,7 @@ export class Line {
   readonly path: string
   readonly #socket: WebSocket
   readonly #faults: FaultList
-  /** Set once a frame was delayed: from then on frames leave one after another. */
+  /** Set once a frame was delayed. From then on each frame waits for the one before it. */
   #queue: Promise<void> | undefined
   #isSilent = false
 
@@ -19,7 +19,7 @@ export class Line {
     this.path = path
     this.#socket = socket
     this.#faults = faults
-    // A broken connection closes right after; there is nothing else to do about it.
+    // The socket closes right after an error; there is nothing else to do about it.
     socket.on('error', () => undefined)
   }
 
@@ -57,8 +57,8 @@ export class Line {
   }
 
   /**
-   * Takes one text after another, and the end behind them: replies come in the order of the requests, and a login that
-   * is still being checked when the client goes doesn't leave it signed in.
+   * Serves the client's texts one after another, and then the end of the connection. So replies come in the order of
+   * the requests, and a login that is still being checked when the client goes doesn't leave it signed in.
    */
   serve(take: (text: string) => Promise<void>, closed: () => unknown): void {
     let turn: Promise<unknown> = Promise.resolve()

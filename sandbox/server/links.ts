@@ -2,7 +2,7 @@
 import type { Person } from '#sandbox/company/company.ts'
 
 interface Link {
-  /** Nobody of the company for a guest. */
+  /** The person who is signed in over the link; undefined for a guest. */
   readonly person: Person | undefined
   send(frame: unknown): void
 }

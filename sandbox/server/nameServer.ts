@@ -5,9 +5,9 @@ import { decode, encode, RECURSION_DESIRED, type Answer } from 'dns-packet'
 
 export interface ServiceTarget {
   host: string
-  /** Lower is preferred. */
+  /** Targets with a lower priority are asked first. */
   priority: number
-  /** Higher is preferred among equal priorities. */
+  /** Of targets with the same priority, one with a higher weight is chosen more often. */
   weight: number
 }
 
@@ -34,7 +34,7 @@ export class NameServer {
       const answer = this.#answer(question)
       if (answer) socket.send(answer, port, address)
     })
-    // Only tests and demos ask here: a lost answer is asked for again.
+    // A lost answer does no harm: only tests and demos ask here, and they ask again.
     socket.on('error', () => undefined)
     socket.unref()
   }
@@ -58,7 +58,7 @@ export class NameServer {
       const flags = RECURSION_DESIRED | (answers.length > 0 ? 0 : NAME_ERROR)
       return encode({ type: 'response', id, flags, questions, answers })
     } catch {
-      // Not a DNS message.
+      // The packet was no DNS message.
       return undefined
     }
   }

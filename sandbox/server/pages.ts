@@ -25,7 +25,7 @@ const types: Record<string, string> = {
   '.webp': 'image/webp',
   '.woff2': 'font/woff2',
 }
-/** What docs/administrators.md asks of a company's own web server, to the letter. */
+/** The headers that docs/administrators.md asks of a company's own web server, to the letter. */
 export const securityHeaders = {
   'Content-Security-Policy': [
     "default-src 'self'",
@@ -46,7 +46,7 @@ export const securityHeaders = {
   'Referrer-Policy': 'no-referrer',
 }
 
-/** Here guests of meetings have a page of their own, which lies in a folder. */
+/** On this host the guests of meetings have a page of their own, which lies in a folder. */
 export const GUEST_HOST = 'meet.localhost'
 
 const compressible = /^text\/|json|svg|wasm/
@@ -56,7 +56,7 @@ const encoders: Record<string, (data: Buffer) => Promise<Buffer>> = {
   gzip: (data) => promisify(gzip)(data),
 }
 
-/** For all sandboxes of a process: tests start one after the other. */
+/** The compressed files, shared by all sandboxes of a process: tests start one after the other. */
 const compressed = new Map<string, Promise<Buffer>>()
 
 export function servePages(folder: string): WebHandler {
@@ -67,7 +67,7 @@ export function servePages(folder: string): WebHandler {
     const path = decodedPath(isGuest ? pathname.replace(/^\/meeting(?=\/)/, '') : pathname)
     if (path === null) return new Response(null, { status: 400 })
 
-    // What is no file is a place inside the program, which finds its way there itself.
+    // An address that names no file is a place inside the program, whose page finds the way there itself.
     const isPlace = !extname(path) || (request.headers.get('Accept') ?? '').includes('text/html')
     const asked = join(folder, path)
     const file =
@@ -82,7 +82,7 @@ export function servePages(folder: string): WebHandler {
       'Content-Type': type,
       ETag: tag,
       Vary: 'Accept-Encoding',
-      // Names in this folder hold a hash of the content, so what is behind a name never changes.
+      // The file names in this folder hold a hash of the content, so a browser may keep the files for ever.
       'Cache-Control': path.startsWith(`${sep}assets${sep}`)
         ? 'public, max-age=31536000, immutable'
         : 'no-cache',
@@ -122,7 +122,7 @@ async function findFile(path: string): Promise<Stats | null> {
   return found?.isFile() ? found : null
 }
 
-/** The path as the file system writes it, or null for one that can't name a file inside a folder. */
+/** The path as the file system writes it; null if it can't name a file inside a folder. */
 function decodedPath(pathname: string): string | null {
   try {
     const path = decodeURIComponent(pathname)

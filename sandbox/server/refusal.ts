@@ -10,7 +10,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The answer to a web request whose handler has thrown that. The client finds the reason under `key`. */
+/** Makes the answer to a web request from what its handler has thrown. The client finds the reason under `key`. */
 export function refuse(error: unknown, key = 'message'): Response {
   if (error instanceof Refusal) return Response.json({ [key]: error.message }, { status: error.code })
   if (!(error instanceof z.ZodError || error instanceof SyntaxError)) throw error

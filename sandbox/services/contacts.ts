@@ -42,11 +42,11 @@ interface Asked {
   request: Request
   person: Person
   query: URLSearchParams
-  /** The last segment of the path. */
+  /** The id that ends the path. */
   id: string
 }
 
-/** By method. What a handler gives is the answer's body. */
+/** The handlers of a path, by method. What a handler gives is the answer's body. */
 type Methods = Record<string, (asked: Asked) => unknown>
 
 const serve =
@@ -76,7 +76,7 @@ function matches(entry: Entry, search: string): boolean {
 export function contacts(pbx: Pbx): Service {
   const book = new Book(pbx)
   const imports = new Imports(pbx, book)
-  /** For each conversation, whether a contact's link was taken back, by the contact's id. */
+  /** The contacts that were linked to each conversation, by their ids; true where the link was taken back. */
   const links = pbx.keep('contact links', () => new Map<string, Map<string, boolean>>())
 
   const page = (person: Person, found: Entry[], offset: number, limit: number): ExternalContactsResponse => ({
@@ -165,7 +165,7 @@ export function contacts(pbx: Pbx): Service {
       GET: ({ person, query }): ContactLinkSummary => {
         const asked = conversation.parse(Object.fromEntries(query))
         const linked = [...linksOf(asked)]
-        // Until somebody says otherwise it is whoever has the number or address.
+        // Until somebody links a contact, it is whoever has the customer's number or address.
         if (linked.length === 0)
           for (const entry of book.seenBy(person))
             if (isSame(entry, { id: asked.customer_id, name: '' })) linked.push([entry.id, false])

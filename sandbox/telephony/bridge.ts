@@ -5,7 +5,7 @@ import { Cause } from './legs/phone.ts'
 /** How long two simulated people have something to say to each other. */
 const SMALL_TALK_MS = 120_000
 
-/** When one of them goes, the other is abandoned. */
+/** Connects two legs. When one of them goes, the other is abandoned. */
 export function bridge(first: Leg, second: Leg): void {
   const opposite = (leg: Leg) => (leg === first ? second : first)
   const place: Place = {
@@ -29,10 +29,10 @@ export function bridge(first: Leg, second: Leg): void {
 const GIVE_UP_MS = 30_000
 
 export interface Hunt {
-  /** Who waits for the answer, if anybody does. */
+  /** The leg that waits for the answer, if there is one. */
   caller?: Leg
   answered(leg: Leg): void
-  /** With the cause for which the last of them has gone. */
+  /** Called when nobody is left who could answer, with the last cause. */
   failed(cause: Cause): void
 }
 
@@ -62,7 +62,7 @@ export function hunt(callees: Leg[], outcome: Hunt): () => void {
     },
     left(leg, cause) {
       ringing.delete(leg)
-      // To hang up on a call that rings is to decline it.
+      // Whoever hangs up on a call that still rings declines it.
       if (ringing.size === 0) fail(cause === Cause.HUNG_UP ? Cause.DECLINED : cause)
     },
   }
@@ -70,7 +70,7 @@ export function hunt(callees: Leg[], outcome: Hunt): () => void {
   return () => stop(Cause.HUNG_UP)
 }
 
-/** The caller waits while they ring. */
+/** Lets the callees ring while the caller waits. */
 export function ringFor(caller: Leg, callees: Leg[], failed = (cause: Cause) => caller.abandon(cause)): void {
   const callOff = hunt(callees, { caller, answered: (callee) => bridge(callee, caller), failed })
   caller.place = { left: callOff }

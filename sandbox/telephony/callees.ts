@@ -28,7 +28,7 @@ const scripts: Record<string, Script> = {
 
 export const partyOf = ({ extension, name }: Person): Party => ({ number: extension, name })
 
-/** Those of the company who answer under a number. */
+/** The people of the company who answer under a number. */
 function findCallees(exchange: Exchange, number: string): Callee[] | undefined {
   const agent = exchange.pbx.centre.agents.all.find((known) => known.number === number)
   if (agent) return workplaceOf(exchange, agent)
@@ -36,7 +36,7 @@ function findCallees(exchange: Exchange, number: string): Callee[] | undefined {
   return person ? [{ person }] : findGroup(exchange, number)?.takers()
 }
 
-/** Makes a number's phones ring; or says why none does. */
+/** Makes a number's phones ring, or gives the reason why none does. */
 export function ringNumber(exchange: Exchange, number: string, from: Party): Leg[] | Cause {
   const callees = findCallees(exchange, number)
   if (callees) {
@@ -65,7 +65,10 @@ export function ringSimulated(
   ])
 }
 
-/** The desk phone of somebody who isn't present answers by itself, unless it is told to wait. */
+/**
+ * Makes a person's phones ring. If the person isn't present, the desk phone answers by itself, unless it is told to
+ * wait.
+ */
 export function ringPerson(
   exchange: Exchange,
   person: Person,
@@ -98,8 +101,8 @@ export function ringLate(exchange: Exchange, softphone: SipConnection, person: P
 }
 
 /**
- * Those who can be reached.
- * @param others whose phones ring for the same call already
+ * Makes the phones ring of all who can be reached.
+ * @param others the legs that ring for the same call already
  */
 export function ringAll(
   exchange: Exchange,

@@ -1,4 +1,4 @@
-// A conference that runs, in a room or made for the moment: its members, and the calls that bring more of them in.
+// A conference that runs, in a fixed room or begun on the spot: its members, and the calls that bring more of them in.
 import { randomUUID } from 'node:crypto'
 import {
   BgJobState,
@@ -33,7 +33,7 @@ export class Conference implements Place {
   readonly number: string
   readonly name: string
   readonly members = new Map<Leg, Member>()
-  /** What calls each job off that still rings, by its id. */
+  /** The phone numbers that are being called in: for each job's id, the function that calls it off. */
   readonly jobs = new Map<string, () => void>()
   readonly #exchange: Exchange
   readonly #dynamic: 0 | 1
@@ -58,7 +58,7 @@ export class Conference implements Place {
     return { uid, number, name, dynamic_conf: this.#dynamic, participants }
   }
 
-  /** A call comes in: it is reported to have joined, and then to be a conference call. */
+  /** Takes a new call in. The call is reported to have joined, and then to be a conference call. */
   join(leg: Leg): void {
     leg.meet(this)
     leg.connect()
@@ -67,7 +67,7 @@ export class Conference implements Place {
     this.absorb(leg)
   }
 
-  /** A connected call becomes a part of it. */
+  /** Makes a connected call a part of the conference. */
   absorb(leg: Leg): void {
     const { uid, number, name } = this
     leg.place = this
@@ -82,7 +82,7 @@ export class Conference implements Place {
       connectedName: name,
     })
     leg.report('event_call_updated')
-    // The lists of members don't say who is muted.
+    // The new member is told who is muted, since the lists of members don't say it.
     for (const [other, { isMuted }] of this.members)
       if (isMuted) leg.tell({ ...this.#about(other), event: CallNews.MEMBER_MUTED, mute: 1 })
   }
@@ -166,7 +166,7 @@ export class Conference implements Place {
   }
 }
 
-/** The conference of a number, which somebody is about to join: an empty room's begins with that. */
+/** The conference of a number, for somebody who is about to join it: in an empty room it begins with that. */
 export function findConference(exchange: Exchange, number: string): Conference | undefined {
   const room = rooms.find((candidate) => candidate.number === number)
   return exchange.conferences.get(number) ?? (room && new Conference(exchange, room, 0))

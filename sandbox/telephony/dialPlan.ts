@@ -1,4 +1,4 @@
-// What becomes of a dialled number.
+// Decides what becomes of a dialled number.
 import { AccountEvents, type CallerIdEvent, type DndEvent } from '#ui/session/account.wire.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import { accessCodes, ivrs, queues, ringGroups, rooms } from '#sandbox/company/numberPlan.ts'
@@ -15,11 +15,11 @@ import { pickUp } from './parking.ts'
 import { takeMessage } from './takeMessage.ts'
 import { WaitingCaller } from './waitingCaller.ts'
 
-/** A caller ID or a project code, before the number. */
+/** What may stand before a number: the code of a caller ID or of a project. */
 const PREFIX = /^\*(65|212)\*\+?\d+\*/
 const ANNOUNCEMENT_MS = 3000
 
-/** A call that a user places on a phone. */
+/** Places a call from a user's phone. */
 export function placeCall(
   exchange: Exchange,
   person: Person,
@@ -31,12 +31,12 @@ export function placeCall(
   const number = dialled.replace(PREFIX, '')
   const party = takeCallerId(exchange, person)
   const leg = new Leg(exchange, { party, person, other: describe(exchange, number), incoming: 0 }, phone)
-  // Whoever placed it hears of its end, so not before they have the leg.
+  // Dialling waits a moment: whoever places the call has to get the leg before they can hear of its end.
   queueMicrotask(() => exchange.legs.has(leg.uid) && dial(exchange, leg, number))
   return leg
 }
 
-/** Sends a leg that is nowhere on to a number. */
+/** Connects a leg that has no other party with a number. */
 export function dial(exchange: Exchange, caller: Leg, number: string): void {
   caller.meet(describe(exchange, number))
   const conference = findConference(exchange, number)
@@ -91,7 +91,7 @@ function dialAccessCode(exchange: Exchange, caller: Leg, code: string): void {
   else caller.abandon(Cause.UNKNOWN_NUMBER)
 }
 
-/** A voice confirms the code and hangs up. Only those for do-not-disturb change anything here. */
+/** Has a voice confirm a code, and hangs up. Only the codes for do-not-disturb change anything here. */
 function announce(exchange: Exchange, caller: Leg, code: string): void {
   const { person } = caller
   if (person && (code === accessCodes.cmd_dnd_on || code === accessCodes.cmd_dnd_off)) {
@@ -109,7 +109,7 @@ function announce(exchange: Exchange, caller: Leg, code: string): void {
   ringFor(caller, [ringSimulated(exchange, party, caller.party, talking(code), script)])
 }
 
-/** The listener hears a person's call and isn't heard. */
+/** Lets somebody listen in on a person's call without being heard. */
 function monitor(exchange: Exchange, listener: Leg, person: Person): void {
   const call = exchange.legsOf(person).find(({ isConnected }) => isConnected)
   if (!call) {

@@ -8,7 +8,7 @@ import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
 import type { Exchange } from './exchange.ts'
 import type { LegOptions } from './legs/leg.ts'
 
-/** What a call tells of the way it came. */
+/** How a call came: what its record tells of that, and how it rings. */
 export interface Route extends Pick<LegOptions, 'details' | 'hasWrapUp' | 'device'> {
   /** Softphones are asked to answer by themselves, as an intercom or a caller who forges the header does. */
   answersItself?: boolean
@@ -27,7 +27,7 @@ export interface Group {
   readonly takers: () => Callee[]
 }
 
-/** @param callerUid by which a queue knows the caller */
+/** @param callerUid the id by which a queue knows the caller */
 export function findGroup(
   exchange: Exchange,
   number: string,
@@ -56,7 +56,10 @@ export function findGroup(
   return { number, name: queue.name, takers }
 }
 
-/** The phone on which an agent works, which may be a colleague's. None for who is off, or while it can't ring. */
+/**
+ * The phone on which an agent works, which may be a colleague's. There is none for an agent who is off, or while it
+ * can't ring.
+ */
 export function workplaceOf(exchange: Exchange, agent: Agent): Callee[] {
   const { extension = '', device } = exchange.pbx.centre.agents.shiftOf(agent) ?? {}
   const person = exchange.findPerson(extension)

@@ -8,7 +8,7 @@ import { Leg } from './legs/leg.ts'
 import { SimulatedPhone } from './legs/simulatedPhone.ts'
 import { talking, type Voice } from './media/voices.ts'
 
-/** Somebody has lifted the receiver of a simulated phone. */
+/** Lifts the receiver of a simulated phone for a call to somebody. */
 export function offHook(exchange: Exchange, who: Party | Person, other: Party, voice?: Voice): Leg {
   const person = 'extension' in who ? who : undefined
   const party = 'extension' in who ? partyOf(who) : who
@@ -16,7 +16,7 @@ export function offHook(exchange: Exchange, who: Party | Person, other: Party, v
   return new Leg(exchange, { party, ...(person && { person }), other, incoming: 0 }, phone)
 }
 
-/** So that a single user can try an incoming call. */
+/** Has a simulated colleague call a user, so that a single user can try an incoming call. */
 export function callAs(exchange: Exchange, caller: Person, person: Person, voice?: Voice): void {
   dial(exchange, offHook(exchange, caller, partyOf(person), voice), person.extension)
 }

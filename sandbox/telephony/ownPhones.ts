@@ -11,7 +11,7 @@ import { talking } from './media/voices.ts'
 import { Softphone } from './sip/softphone.ts'
 
 export interface PhoneChoice {
-  /** Without one, a number of the user's own is meant, which always answers. */
+  /** The kind of phone. Without one, a number of the user's own is meant, which always answers. */
   device?: number | undefined
   /** Tells one of the user's softphones from the others. */
   deviceId?: string | undefined
@@ -41,13 +41,14 @@ export function callBack(
   return leg
 }
 
-/** The call goes on where it is until the other phone has answered. */
+/** Moves a call to another phone. It goes on where it is until that one has answered. */
 export function switchPhone(exchange: Exchange, person: Person, choice: PhoneChoice, leg: Leg): void {
   const phones =
     choice.device === Device.DEVICE_ALL
       ? ringOthers(exchange, person, leg)
       : [ringChosen(exchange, person, choice, leg)]
-  // Also where nothing came of it: a softphone that rang for the call has to learn that it goes on.
+  // The clients hear of it even if no phone has answered: a softphone that rang for the call has to learn that it goes
+  // on.
   const report = () => leg.report('event_call_connected')
   leg.ring(phones, report, report)
 }
@@ -67,7 +68,10 @@ function ringChosen(exchange: Exchange, person: Person, choice: PhoneChoice, leg
     : new SimulatedPhone(talking(person.name), { answersAfter: 0 })
 }
 
-/** Softphones wait for their user. Without one, the user is taken to walk over to the desk phone. */
+/**
+ * Rings the user's other softphones, which wait for an answer. If there are none, the user is taken to walk to the desk
+ * phone.
+ */
 function ringOthers(exchange: Exchange, person: Person, leg: Leg): Phone[] {
   const others = exchange.softphonesOf(person).filter(({ calls }) => !calls.has(leg.phone?.sipCallId ?? ''))
   return others.length > 0

@@ -11,7 +11,7 @@ export interface ParkedCall {
   record: ParkedCallRecord
 }
 
-/** Takes the leg from where it is, unless the lot is full; says whether it did. */
+/** Parks a leg, and gives whether it did: the lot may be full. */
 export function park(exchange: Exchange, leg: Leg, parker: Party, lot: ParkingLotRecord): boolean {
   let slot = lot.start
   while (exchange.parked.has(slot)) slot++

@@ -1,4 +1,4 @@
-// The calls that go on from the start: two parked ones and a room in use.
+// The calls with which the demo begins: two parked ones, and a room in use.
 import { defaultLot, parkingLots } from '#sandbox/company/numberPlan.ts'
 import { customers, overTheLine, stranger, type Party } from '#sandbox/company/outsiders.ts'
 import { partyOf } from './callees.ts'
@@ -18,7 +18,7 @@ function extra(exchange: Exchange, party: Party, voice?: Voice): Leg {
   return Object.assign(offHook(exchange, party, stranger, voice), { isScenery: true })
 }
 
-/** Parks those who are on no call. */
+/** Parks the callers of the demo who are on no call. */
 export function parkCallers(exchange: Exchange): void {
   const busy = new Set([...exchange.legs.values()].map(({ party }) => party.number))
   for (const { caller, parkedBy, lot } of waiting) {

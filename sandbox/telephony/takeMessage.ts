@@ -6,7 +6,7 @@ import { FRAME_MS, FRAME_SAMPLES, mix } from './media/sound.ts'
 
 const SHORTEST_MS = 1000
 const LONGEST_MS = 120_000
-/** A simulated caller never stops talking. */
+/** How long a simulated caller's message is: they never stop talking. */
 const SIMULATED_MS = 5000
 
 export function takeMessage(exchange: Exchange, caller: Leg, owner: Person): void {

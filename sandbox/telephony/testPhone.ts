@@ -12,7 +12,7 @@ import { AudioLink } from './media/audioLink.ts'
 import { Clock } from './media/clock.ts'
 import { FRAME_SAMPLES, SAMPLE_RATE } from './media/sound.ts'
 
-/** In hertz; a whole number of periods of each fills a frame. */
+/** The note that each person hums, in hertz. A whole number of its periods fills a frame. */
 const NOTES = { nora: 400, tomasz: 650, amara: 900 }
 export type Name = keyof typeof NOTES
 
@@ -28,7 +28,7 @@ function holds(frame: Int16Array, hertz: number): boolean {
 export class TestPhone {
   readonly client: TestClient
   readonly email: string
-  /** The statuses with which its own calls were answered, those before the final one too. */
+  /** All statuses with which the phone's own calls were answered, also the provisional ones. */
   readonly statuses: number[] = []
   readonly #agent: UserAgent
   readonly #invitations: Invitation[] = []
@@ -103,7 +103,7 @@ export class TestPhone {
     return inviter
   }
 
-  /** The next call that rings. */
+  /** Waits for the next call that rings. */
   rings(): Promise<Invitation> {
     return vi.waitUntil(() => this.#invitations.shift(), { interval: 5 })
   }
@@ -114,7 +114,7 @@ export class TestPhone {
     return invitation
   }
 
-  /** Gives the description with which the PBX answers. */
+  /** Holds or resumes the call, and gives the description with which the PBX answers. */
   hold(session: Session, isHeld: boolean): Promise<string> {
     this.#direction = isHeld ? 'sendonly' : 'sendrecv'
     return new Promise((resolve, reject) => {
@@ -122,7 +122,7 @@ export class TestPhone {
     })
   }
 
-  /** Waits until ten frames in a row hold the notes of exactly these. */
+  /** Waits until ten frames in a row hold the notes of exactly these people. */
   async hears(...names: Name[]): Promise<void> {
     this.#heard = []
     const notesIn = (frame: Int16Array) =>

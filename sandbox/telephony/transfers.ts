@@ -5,7 +5,7 @@ import type { Exchange } from './exchange.ts'
 import type { Leg } from './legs/leg.ts'
 import type { Cause } from './legs/phone.ts'
 
-/** The other party is sent on, which ends the call for whoever sent them. */
+/** Sends the other party on, which ends the call for whoever sent them. */
 export function transferBlind(exchange: Exchange, other: Leg, number: string): void {
   other.leave()
   dial(exchange, other, number)
@@ -13,7 +13,7 @@ export function transferBlind(exchange: Exchange, other: Leg, number: string): v
 
 /**
  * The leg calls the target while the other party waits. The transfer is complete when the leg ends.
- * @param failed the target or the one who waits has gone: the leg speaks with the other
+ * @param failed called when the target or the waiting party has gone. The leg then speaks with the one who is left.
  */
 export function consult(
   exchange: Exchange,
@@ -44,7 +44,7 @@ export function consult(
     handOver() {
       leg.consultation = undefined
       const target = leg.opposite
-      // A target who still rings is free for the call that follows.
+      // If the target still rings, the attempt ends here, and the waiting party calls the target anew.
       if (!target) leg.leave()
       if (target) bridge(waiting, target)
       else transferBlind(exchange, waiting, number)

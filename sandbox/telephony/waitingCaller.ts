@@ -7,19 +7,19 @@ import type { Callee, Group } from './groups.ts'
 import type { Leg, Place } from './legs/leg.ts'
 import { Cause } from './legs/phone.ts'
 
-/** After so long a member who has declined is rung again for the same caller. */
+/** After this time, a member who has declined is rung again for the same caller. */
 const RETRY_MS = 15_000
-/** When simulated callers give up, so that none waits for ever. */
+/** After this time a simulated caller gives up, so that none waits for ever. */
 const PATIENCE_MS = 5 * 60_000
 
 export class WaitingCaller {
   readonly leg: Leg
   readonly group: Group
-  /** In milliseconds since the epoch. */
+  /** When the caller came, in milliseconds since the epoch. */
   readonly since = Date.now()
-  /** The extensions of the members whose phones have rung for them. */
+  /** The extensions of the members whose phones have rung for the caller. */
   readonly rang = new Set<string>()
-  /** Who has taken them. */
+  /** The member who has taken the caller. */
   member: Leg | undefined
   readonly #exchange: Exchange
   readonly #ringing = new Set<Leg>()

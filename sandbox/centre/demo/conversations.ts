@@ -11,7 +11,7 @@ const MINUTE = 60e9
 const HOUR = 60
 const [THEY, AGNIESZKA, OLUWASEUN] = ['', 'Agent/2001', 'Agent/2003']
 
-/** Minutes ago, the agent who wrote it or nobody for the customer, the text. */
+/** A message: how many minutes ago, the agent who wrote it or nobody for the customer, the text. */
 type Line = [ago: number, by: string, message: string, more?: Partial<Written>]
 
 export interface Sketch {

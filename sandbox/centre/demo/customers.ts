@@ -7,9 +7,9 @@ export interface Writer {
   name: string
   number?: string
   email?: string
-  /** By which Facebook knows them. */
+  /** The id by which Facebook knows the person. */
   facebook?: string
-  /** Their picture there, a file of the demo. */
+  /** The person's picture on Facebook, a file of the demo. */
   picture?: string
 }
 
@@ -33,7 +33,7 @@ export const writers = {
   nobody: { ...stranger, name: '' },
 } satisfies Record<string, Writer>
 
-/** Nothing where the channel doesn't reach them. */
+/** The person's address in a channel; nothing where the channel doesn't reach them. */
 export function addressOf({ number, email, facebook }: Writer, channel: ServedChannel): string | undefined {
   const mobile = number && international(number)
   return {
@@ -46,7 +46,7 @@ export function addressOf({ number, email, facebook }: Writer, channel: ServedCh
   }[channel]
 }
 
-/** As the channel knows the person. */
+/** The person as a channel knows them. */
 export function asCustomer(writer: Writer, channel: ServedChannel): Customer {
   const { name, number, email, picture } = writer
   const id = addressOf(writer, channel) ?? name

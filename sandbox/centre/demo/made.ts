@@ -4,11 +4,11 @@ import { newConversation, newMessage, type Conversation } from '#sandbox/centre/
 
 export interface CentreSize {
   conversations: number
-  /** In each; one in five is an agent's answer. */
+  /** How many messages each conversation has; one in five is an agent's answer. */
   messages: number
-  /** The number of the agent who has them; nobody without it. */
+  /** The number of the agent who has the conversations; without it nobody has them. */
   agent?: string
-  /** So many of them wait for an agent all the same. */
+  /** How many of them wait for an agent all the same. */
   waiting?: number
 }
 

@@ -14,17 +14,17 @@ import {
 import { addressOf, asCustomer, writers, type Writer } from './customers.ts'
 
 const COUNT = 600
-/** One in so many is Helga's, until she has hers. */
+/** Every so many conversations one is Helga's, until she has as many as `HELGAS`. */
 const HELGAS_TURN = 17
 const HELGAS = 35
 
-/** Which of hers came through a queue that is no more. */
+/** Which of Helga's conversations came through a queue that is no more. */
 const CLOSED_QUEUES_TURN = 5
 
 const MILLISECOND = 1e6
 const SECOND = 1e9
 
-/** The subject, then what the customer and the agent say in turn. */
+/** What is talked about: the subject, then what the customer and the agent say in turn. */
 const topics: readonly (readonly [subject: string, ...texts: string[]])[] = [
   ['Cracked cups', 'Two wind cups are cracked.', 'I am sorry. New ones leave today.', 'Thank you!'],
   ['Calibration', 'When is station 7 due?', 'In March. Shall I book it?', 'Yes, please.', 'Done.'],
@@ -36,16 +36,16 @@ const topics: readonly (readonly [subject: string, ...texts: string[]])[] = [
   ['', 'Hello?', 'Good morning! How can I help?', 'Wrong number, sorry.'],
 ]
 const notes = ['', '', 'Call back in spring.', 'Prefers mails. Has two sites.']
-/** Of Helga's last calls; those before have none, and those of others can all be heard. */
+/** The recordings of Helga's last calls, in turn. Her earlier calls have none, and those of others can all be heard. */
 const recordings = ['speech', 'empty', 'damaged'] as const
 
 const { EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK } = OmniChannel
 const channels = [EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK] as const
 
-/** Looks like any other conversation's, and is the same in every run. */
+/** An id that looks like any other conversation's, and is the same in every run. */
 const idOf = (at: number): string => (Math.imul(at + 1, 0x9e3779b1) >>> 0).toString(16).padStart(8, '0')
 
-/** From 0 up to 1, in the same order in every run. */
+/** Gives numbers from 0 up to 1 that look random, and are the same in every run. */
 function makeRandom(): () => number {
   let state = 2204
   return () => {
@@ -54,7 +54,7 @@ function makeRandom(): () => number {
   }
 }
 
-/** In the order in which they ended. */
+/** The past conversations, in the order in which they ended. */
 export function pastConversations(): Conversation[] {
   const random = makeRandom()
   const others = Object.values<Writer>(writers).filter(
@@ -66,7 +66,7 @@ export function pastConversations(): Conversation[] {
     const turn = at / HELGAS_TURN
     const isHelgas = Number.isInteger(turn) && turn < HELGAS
     const began = inOfficeHours(900 + 240 * at + 0.06 * at ** 3) * SECOND
-    // Today's phone calls are in a list of their own.
+    // Today's phone calls are made in `morning.ts`.
     const isToday = began >= midnight() * MILLISECOND
     const usual = pick(isToday ? channels.filter((one) => one !== VOICE) : channels)
     const channel = (isHelgas && channels[turn % channels.length]) || usual
@@ -75,7 +75,7 @@ export function pastConversations(): Conversation[] {
     const beginning = { channel, customer: asCustomer(writer, channel), queueId: queue.id }
     const conversation = Object.assign(newConversation(beginning, began), { id: idOf(at) })
 
-    // One in eight of the others gives up before somebody has answered.
+    // One in eight customers, Helga aside, gives up before somebody has answered.
     const agentId = isHelgas || random() > 1 / 8 ? pick(queue.members) : ''
     const [subject, ...texts] = pick(topics)
     Object.assign(conversation, { subject, description: agentId && pick(notes) })
@@ -91,7 +91,7 @@ export function pastConversations(): Conversation[] {
   return conversations.sort((a, b) => a.closed - b.closed)
 }
 
-/** Lets them say that in turn, from the conversation's beginning to its end. */
+/** Lets customer and agent say the texts in turn, from the conversation's beginning to its end. */
 function hold(conversation: Conversation, agentId: string, texts: string[], pause: () => number): void {
   const { id, messages, queueId: queue_id } = conversation
   let time = conversation.created

@@ -8,11 +8,11 @@ import type { DemoMail } from './mails.ts'
 
 export interface Script {
   channel: ServedChannel
-  /** Each but the first answers an agent. */
+  /** What the customer says. Each line but the first answers an agent. */
   lines: readonly [string, ...string[]]
   subject?: string
   mail?: DemoMail
-  /** Comes with the first line. */
+  /** A file that comes with the first line. */
   file?: () => OmniFileRecord
 }
 
@@ -51,7 +51,7 @@ export const scripts: readonly Script[] = [
 
 const FAREWELL = 'Thank you, that helps.'
 
-/** Only of those that began while the demo ran. */
+/** The script that a conversation follows. Only conversations that began while the demo ran have one. */
 export function scriptOf({ channel, messages }: Conversation): Script | undefined {
   const first = messages.find(isCustomers)?.message
   return scripts.find((script) => script.channel === channel && script.lines[0] === first)

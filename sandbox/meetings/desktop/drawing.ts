@@ -14,7 +14,7 @@ const CELL = GLYPH.width * GLYPH.height
 
 let pixels: { desktop: Buffer; characters: Buffer } | undefined
 
-/** A whole frame: brightness first, then colours. */
+/** Draws a whole frame: first the brightness of all pixels, then their colours. */
 export function drawDesktop({ text, status, pointer }: DesktopState): Buffer {
   pixels ??= { desktop: read('desktop.yuv'), characters: read('characters.y') }
   const { characters } = pixels
@@ -40,7 +40,7 @@ export function drawDesktop({ text, status, pointer }: DesktopState): Buffer {
   for (const [row, line] of lines.slice(-NOTES.rows).entries())
     write(line, NOTES.left, NOTES.top + row * GLYPH.height)
   write(status.slice(0, STATUS.columns), STATUS.left, STATUS.top)
-  // It also shows that the picture is alive.
+  // The clock also shows that the picture is alive.
   write(new Date().toTimeString().slice(0, CLOCK.columns), CLOCK.left, CLOCK.top)
   if (pointer) drawCell(GLYPHS.count, pointer.x, pointer.y, characters.at(-1))
   return frame

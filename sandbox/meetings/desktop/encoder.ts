@@ -1,5 +1,5 @@
-// Makes video frames of pictures that come now and then. Each stands for itself, so that whoever begins to look only needs
-// the last one.
+// Makes video frames of pictures that come now and then. No frame needs an earlier one, so whoever begins to look only
+// needs the last.
 import { spawn, type ChildProcessByStdio } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { findFfmpeg } from '#sandbox/files/ffmpeg.ts'
@@ -23,7 +23,7 @@ export class Encoder {
 
   private constructor(path: string, take: (frame: Buffer) => void) {
     this.#program = spawn(path, ARGUMENTS, { stdio: ['pipe', 'pipe', 'ignore'] })
-    // A picture that comes while it ends is lost.
+    // A picture that comes while the encoder ends is lost.
     this.#program.stdin.on('error', () => undefined)
     this.#program.on('error', () => undefined)
     this.#program.stdout.on('data', (bytes: Buffer) => {

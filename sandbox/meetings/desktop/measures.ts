@@ -1,11 +1,11 @@
-// How the drawn desktop is laid out, for whoever draws it and for what is written on it.
+// How the drawn desktop is laid out: `scripts/drawDesktop.ts` draws it, and `drawing.ts` writes on it.
 
 export const SCREEN = { width: 1280, height: 720 } as const
 
-/** Every character is as wide as the others. */
+/** The size of a character; all are equally wide. */
 export const GLYPH = { width: 12, height: 26 } as const
 
-/** The first one and how many follow; behind them is the pointer. */
+/** The code of the first drawn character, and how many there are. Behind them comes the pointer. */
 export const GLYPHS = { first: 0x20, count: 0x100 - 0x20 } as const
 
 /** Where typed text appears, and the line below it that tells what is held and what came by the clipboard. */

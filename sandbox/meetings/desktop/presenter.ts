@@ -7,10 +7,10 @@ import { drawDesktop, type DesktopState } from './drawing.ts'
 import { Encoder } from './encoder.ts'
 
 const DRAW_EVERY_MS = 100
-/** The clock on the desktop goes. */
+/** How often the desktop is drawn if nothing but its clock changes. */
 const TICK_MS = 1000
 
-/** X11's numbers of the keys that give no character. */
+/** X11's numbers of the keys that give no character, with the keys' names. */
 const named: Record<number, string> = {
   0xff08: 'Backspace',
   0xff09: 'Tab',
@@ -37,7 +37,7 @@ const characterOf = (key: number): string =>
   key > UNICODE ? String.fromCodePoint(key - UNICODE) : key < 0x100 ? String.fromCodePoint(key) : ''
 
 export class Presenter implements Source {
-  /** Whose input counts. */
+  /** The uuid of the person who has control over the desktop; only their input counts. */
   controller = ''
   readonly #producer: () => Producer
   readonly #sender = new FrameSender()
@@ -50,7 +50,7 @@ export class Presenter implements Source {
   #last: { frame: Buffer; at: number } | undefined
   #isWatched = false
 
-  /** @param producer is made after its source */
+  /** @param producer gives the producer, which is made after its source */
   constructor(producer: () => Producer) {
     this.#producer = producer
   }
@@ -75,7 +75,7 @@ export class Presenter implements Source {
     }
   }
 
-  /** This one has given somebody control over the desktop, or taken it back. */
+  /** Notes that this presenter has given somebody control over the desktop, or taken it back. */
   told(to: string, { type }: ScreenEvent): void {
     if (type === 'grant_control') this.controller = to
     if (type !== 'remove_control') return

@@ -8,7 +8,7 @@ import type { MediaTransport, RtpReceived, StreamReport } from './transport.ts'
 export class CameraSource implements Source {
   readonly transport: MediaTransport
   readonly #streams = new Map<number, IncomingStream>()
-  /** Layers whose stream isn't known by its number, by the id that their packets carry. */
+  /** The layers whose streams have no known number, by the id that their packets carry. */
   readonly #byLayerId = new Map<string, VideoProfile>()
   readonly #layerIdExtension: number | undefined
 
@@ -40,7 +40,7 @@ export class CameraSource implements Source {
     for (const [ssrc, { layer }] of this.#streams) if (layer === wanted) this.transport.askKeyFrame(ssrc)
   }
 
-  /** Packets of other producers on the same transport are left alone. */
+  /** Takes a packet. Those of other producers on the same transport are left alone. */
   take(packet: RtpReceived, producer: Producer): void {
     const stream = this.#streams.get(packet.ssrc) ?? this.#meet(packet)
     if (!stream) return

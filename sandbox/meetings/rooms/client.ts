@@ -83,7 +83,7 @@ export class RoomClient implements RoomPeer {
     )
   }
 
-  /** By method. What a request lacks makes it fail, and the client is told so. */
+  /** The functions that answer requests, by method. A request that lacks something fails, and the client is told so. */
   readonly requests: Record<string, (data: unknown) => unknown> = {
     queryRoom: (): RoomRequests['queryRoom'][1] => ({
       rtpCapabilities: capabilities,
@@ -93,7 +93,7 @@ export class RoomClient implements RoomPeer {
     createTransport: async (data): Promise<RoomRequests['createTransport'][1]> => {
       const { id, direction, dtlsParameters: client } = schemas.createTransport.parse(data)
       const transport = await this.#open(direction)
-      // The client went while the port was being opened.
+      // The client may have left while the port was being opened.
       if (this.#hasLeft) transport.close()
       this.#transports.set(id, transport)
       if (client) transport.connect(client)
@@ -114,7 +114,7 @@ export class RoomClient implements RoomPeer {
     },
   }
 
-  /** By method. What names something that has gone meanwhile does nothing. */
+  /** The functions for what needs no answer, by method. They do nothing if what is named has gone meanwhile. */
   readonly orders: Record<string, (data: unknown) => void> = {
     updateTransport: (data) => {
       const { id, dtlsParameters: client } = schemas.updateTransport.parse(data)

@@ -2,7 +2,7 @@
 import type { RoomCapabilities } from '#ui/meetings/room.wire.ts'
 
 export const VIDEO_PAYLOAD_TYPE = 101
-/** In time stamps a second. */
+/** How many steps a second a video's time stamps have. */
 export const VIDEO_CLOCK_RATE = 90_000
 
 const vp8 = {
@@ -20,7 +20,7 @@ const vp8 = {
 
 export const videoCodec = { ...vp8, payloadType: VIDEO_PAYLOAD_TYPE }
 
-/** By which packets tell the layer that they belong to. */
+/** The header extension in which packets name the layer that they belong to. */
 export const LAYER_ID_EXTENSION = 'urn:ietf:params:rtp-hdrext:sdes:rtp-stream-id'
 
 export const capabilities: RoomCapabilities = {

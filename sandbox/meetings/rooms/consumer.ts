@@ -17,7 +17,7 @@ export class Consumer {
   #isPaused = false
   #wanted: VideoProfile = 'default'
   #layer: VideoProfile | undefined
-  /** Takes over with its next key frame. */
+  /** The layer that takes over with its next key frame. */
   #next: VideoProfile | undefined
   #told: VideoProfile | undefined
   /** The last packet that was sent, and by how much its numbers differ from the layer's own. */
@@ -65,7 +65,7 @@ export class Consumer {
     this.restart()
   }
 
-  /** By its own peer. */
+  /** Pauses or resumes, as the receiving peer wishes. */
   setPaused(isPaused: boolean): void {
     this.#isPaused = isPaused
     this.restart()
@@ -77,8 +77,8 @@ export class Consumer {
   }
 
   /**
-   * Layers come and go with the sender's bandwidth. Called again and again: a request for a key frame can get lost, as can
-   * its answer, and browsers pass over one that comes right after another.
+   * Chooses the layer to send. Layers come and go with the sender's bandwidth. This is called again and again: a
+   * request for a key frame can get lost, as can its answer, and browsers pass over one that comes right after another.
    */
   choose(): void {
     if (!this.isReceiving) return
@@ -88,7 +88,7 @@ export class Consumer {
     this.askKeyFrame()
   }
 
-  /** After a gap only a whole picture helps. */
+  /** Begins anew with a whole picture: after a gap, nothing else can be decoded. */
   restart(): void {
     this.#layer = undefined
     this.#next = undefined

@@ -7,7 +7,7 @@ import { frameAt, IVF_HEADER } from './ivf.ts'
 import type { Producer, Source } from './producer.ts'
 
 interface Film {
-  /** In frames a second. */
+  /** How many frames a second the film has. */
   rate: number
   frames: Buffer[]
 }
@@ -30,7 +30,7 @@ function parse(file: Buffer): Film {
 
 const isKeyFrame = (frame: Buffer | undefined) => ((frame?.[0] ?? 1) & 1) === 0
 
-/** Sends whole frames of a producer that no client has. */
+/** Sends whole frames for a producer that belongs to no client. */
 export class FrameSender {
   #sequenceNumber = 0
   #timestamp = 0
@@ -41,7 +41,7 @@ export class FrameSender {
       this.#sequenceNumber = (this.#sequenceNumber + 1) & 0xffff
       const end = at + MOST_BYTES_IN_PACKET
       const header = { ssrc: 0, sequenceNumber: this.#sequenceNumber, timestamp: this.#timestamp }
-      // The descriptor says whether a frame begins here.
+      // The payload's first byte, VP8's descriptor, says whether a frame begins here.
       const payload = Buffer.concat([Buffer.of(at ? 0 : 0x10), frame.subarray(at, end)])
       producer.send({ ...header, marker: end >= frame.length }, payload, 'default')
     }
@@ -55,7 +55,7 @@ export class FilmPlayer implements Source {
   #timer: NodeJS.Timeout | undefined
   #at = 0
 
-  /** @param producer is made after its source */
+  /** @param producer gives the producer, which is made after its source */
   constructor(name: string, producer: () => Producer) {
     this.#film = readFilm(name)
     this.#producer = producer
@@ -65,7 +65,7 @@ export class FilmPlayer implements Source {
     return 'default'
   }
 
-  /** Goes back to the last one, which the others hardly see. */
+  /** Goes back to the last key frame. Those who were looking already hardly see the jump. */
   askKeyFrame(): void {
     const { frames } = this.#film
     while (this.#at > 0 && !isKeyFrame(frames[this.#at])) this.#at--
@@ -80,7 +80,7 @@ export class FilmPlayer implements Source {
       this.#at = (this.#at + 1) % this.#film.frames.length
       if (frame) this.#sender.send(this.#producer(), frame, ms)
     }
-    // Whoever looks wants to see somebody now.
+    // The first frame is sent at once: whoever begins to look wants to see somebody now.
     queueMicrotask(play)
     this.#timer = setInterval(play, ms).unref()
   }

@@ -1,4 +1,4 @@
-// Of whom there are films. The others borrow one.
+// The extensions of the people of whom there are films. The others borrow one.
 
 export const filmed = ['102', '103', '104', '201', '202', '203'] as const
 

@@ -3,7 +3,7 @@ import type { VideoProfile } from '#ui/meetings/room.wire.ts'
 import { VIDEO_CLOCK_RATE } from './codec.ts'
 import type { RtpFrame, StreamReport } from './transport.ts'
 
-/** A layer that the client has stopped sending, for want of bandwidth or of pixels. */
+/** After this silence a layer counts as stopped: clients stop one for want of bandwidth or of pixels. */
 const SILENCE_MS = 1500
 
 export class IncomingStream {
@@ -30,7 +30,7 @@ export class IncomingStream {
   count({ sequenceNumber, timestamp }: RtpFrame): void {
     this.#lastAt = performance.now()
     if (this.#count++ === 0) this.#first = this.#highest = sequenceNumber
-    // Numbers of packets have 16 bits; one that is late doesn't begin a new round.
+    // The numbers of packets have 16 bits and begin again after the last. A packet that is late isn't such a beginning.
     const ahead = (sequenceNumber - this.#highest) & 0xffff
     if (ahead < 0x8000) this.#highest += ahead
     const transit = (this.#lastAt * VIDEO_CLOCK_RATE) / 1000 - timestamp

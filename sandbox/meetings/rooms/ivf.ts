@@ -4,7 +4,7 @@
 export const IVF_HEADER = 32
 const FRAME_HEADER = 12
 
-/** The frame that begins there, and where it ends; nothing before all of it has come. */
+/** Gives the frame that begins there, and where it ends; nothing before all of it has come. */
 export function frameAt(bytes: Buffer, at: number): { frame: Buffer; end: number } | undefined {
   const start = at + FRAME_HEADER
   const end = bytes.length < start ? Infinity : start + bytes.readUInt32LE(at)

@@ -44,7 +44,7 @@ export class MeetingRoom extends Room {
     peer.notify?.('recordersList', { recorders })
   }
 
-  /** From one of its peers to another. */
+  /** Passes an event beside the shared screens from one peer to another. */
   pass(event: { to: string; from: string; data: ScreenEvent }): void {
     const { to, from, data } = event
     this.peers.get(to)?.notify?.('ssEvent', { from, data })
@@ -53,7 +53,7 @@ export class MeetingRoom extends Room {
     this.running.emit('screenEvent', event)
   }
 
-  /** Who works on the shared desktop of somebody whom the sandbox plays. */
+  /** The uuid of the person who controls the desktop that this played presenter shares. */
   controllerOf(name: string): string {
     return this.#presenterAt(name)?.controller ?? ''
   }
@@ -65,7 +65,7 @@ export class MeetingRoom extends Room {
 
   #tellOfPeople(): void {
     const { running } = this
-    // Only once is somebody told that they were muted.
+    // Who has muted somebody is told only once, as it happens.
     running.on('audio', ({ uuid, audio }, { muted_by }) =>
       this.tell('peerAudioStatus', { peerName: uuid, status: { ...audio, muted_by } }),
     )

@@ -4,15 +4,15 @@ import type { Consumer } from './consumer.ts'
 import type { RoomPeer } from './room.ts'
 import type { RtpFrame } from './transport.ts'
 
-/** A client's camera or screen, or a film. */
+/** Where a producer's pictures come from: a client's camera or screen, or a film. */
 export interface Source {
-  /** Of a client's: the layers that arrive right now. */
+  /** The layers of a client's camera or screen that arrive right now. */
   readonly alive?: VideoProfile[]
   /** The best layer up to the wanted one that arrives now. */
   layerFor(wanted: VideoProfile): VideoProfile
-  /** A picture is needed that stands for itself. */
+  /** Asks for a key frame: a picture that needs no earlier one. */
   askKeyFrame(layer: VideoProfile): void
-  /** Somebody begins to look, or nobody does any more. */
+  /** Called when the first one begins to look, and when the last one has stopped. */
   follow?(isWatched: boolean): void
 }
 
@@ -41,7 +41,7 @@ export class Producer {
     return this.#isPaused
   }
 
-  /** By its own peer. */
+  /** Pauses or resumes, as the sending peer wishes. */
   setPaused(isPaused: boolean): void {
     if (isPaused === this.#isPaused) return
     this.#isPaused = isPaused
@@ -52,7 +52,7 @@ export class Producer {
     }
   }
 
-  /** Called after whatever may have changed who looks. */
+  /** To be called after whatever may have changed who looks. */
   follow(): void {
     const isWatched = !this.#isPaused && [...this.consumers].some(({ isReceiving }) => isReceiving)
     if (isWatched === this.#isWatched) return

@@ -7,11 +7,11 @@ import type { Producer } from './producer.ts'
 export interface RoomPeer {
   /** The participant's uuid. */
   readonly name: string
-  /** As it is now. */
+  /** What the others are told of the peer, as it is now. */
   describe(): RoomPeerData
   readonly producers: Map<number, Producer>
   readonly consumers: Map<number, Consumer>
-  /** Only clients listen, and receive pictures. */
+  /** Tells the client something. Played people have no client: they hear nothing, and receive no pictures. */
   notify?<Name extends keyof RoomNotices>(method: Name, data: RoomNotices[Name]): void
   /** Ends its link with one of `media.wire.ts`'s codes. */
   close?(code: number): void
@@ -24,7 +24,10 @@ export class Room {
     for (const peer of this.peers.values()) if (peer !== except) peer.notify?.(method, data)
   }
 
-  /** Answers who is there already. Whoever comes again takes the place of their earlier link, which may be lost. */
+  /**
+   * Lets a peer in, and gives those who are there already. Somebody who comes again takes the place of their earlier
+   * link, which may be lost.
+   */
   add(peer: RoomPeer): RoomPeerRecord[] {
     const old = this.peers.get(peer.name)
     if (old) this.remove(old)

@@ -35,7 +35,7 @@ interface Notice {
   [field: string]: unknown
 }
 
-/** A client's socket: what it is answered, and what it is told. */
+/** Opens a client's socket to a room, and gives what it is answered and what it is told. */
 async function enter({ vc_ws_url, id, uuid }: Pick<OngoingMeetingData, 'vc_ws_url' | 'id' | 'uuid'>) {
   const socket = new WebSocket(`${vc_ws_url}?&roomId=${id}&peerName=${uuid}`, ROOM_PROTOCOL, {
     ca: sandbox.certificate,

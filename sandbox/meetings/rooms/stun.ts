@@ -8,7 +8,7 @@ const COOKIE = 0x2112a442
 const HEADER_SIZE = 20
 const Attribute = { INTEGRITY: 0x0008, XOR_MAPPED_ADDRESS: 0x0020, FINGERPRINT: 0x8028 } as const
 
-/** On a socket that several protocols share, the first byte tells. */
+/** Whether a packet is one of STUN. Several protocols share the socket, and the first byte tells them apart. */
 export const isStun = (packet: Buffer): boolean => (packet[0] ?? 0xff) < 2
 
 export const isBindingRequest = (packet: Buffer): boolean =>
@@ -29,7 +29,7 @@ export function answerBinding(
   header.writeUInt16BE(BINDING_SUCCESS, 0)
   request.copy(header, 4, 4, HEADER_SIZE)
   let message = Buffer.concat([header, attribute(Attribute.XOR_MAPPED_ADDRESS, mapped)])
-  // Both sums are made over a message whose length counts them already.
+  // Both checksums cover a message whose length counts them already.
   const add = (type: number, size: number, sum: (message: Buffer) => Buffer) => {
     message.writeUInt16BE(message.length - HEADER_SIZE + 4 + size, 2)
     message = Buffer.concat([message, attribute(type, sum(message))])

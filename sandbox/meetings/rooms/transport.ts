@@ -40,12 +40,12 @@ export interface Network {
 }
 
 interface TransportListener {
-  /** The client can receive now. */
+  /** Called when the client can receive. */
   opened?(): void
   received?(packet: RtpReceived): void
-  /** The client's own clock, as its sender reports have it. */
+  /** Called with the time of the client's own clock, from its reports. */
   clockCame?(ssrc: number, lsr: number): void
-  /** The client can't go on without a whole picture of this stream. */
+  /** Called when the client has lost so much of this stream that it needs a whole picture. */
   needsKeyFrame?(ssrc: number): void
 }
 
@@ -62,7 +62,7 @@ export class MediaTransport {
   readonly #network: Network
   #isClosed = false
 
-  /** Takes half a second, which can pass before somebody needs it. */
+  /** Loads the library and makes a certificate. That takes half a second, which can pass before somebody needs it. */
   static async prepare() {
     const werift = await loadWebRtc()
     return { werift, certificate: await werift.RTCDtlsTransport.SetupCertificate() }
@@ -102,7 +102,7 @@ export class MediaTransport {
         this.#send(answerBinding(packet, from, password), from)
       }
     })
-    // What the library asks of its own ICE transport, which can't be told to stay on one port.
+    // These are the functions that the library wants of an ICE transport. Its own can't be told to stay on one port.
     const send = (packet: Buffer) => {
       this.#send(packet, client)
       return Promise.resolve()
@@ -135,7 +135,7 @@ export class MediaTransport {
     const { RTCDtlsFingerprint, RTCDtlsParameters } = this.#werift
     const known = fingerprints.map(({ algorithm, value }) => new RTCDtlsFingerprint(algorithm, value))
     this.#dtls.setRemoteParams(new RTCDtlsParameters(known, 'client'))
-    // A client that goes in the middle of it just never opens.
+    // For a client that leaves in the middle of the handshake, the transport just never opens.
     this.#dtls.start().catch(() => undefined)
   }
 

@@ -1,4 +1,4 @@
-// How somebody answers in a chat who has no client: they get the message, read it, type and write.
+// How the sandbox answers in a chat for somebody who has no client: they get the message, read it, type and write.
 import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Post } from './model.ts'
 import { markDelivered, markSeen } from './receipts.ts'
@@ -11,7 +11,7 @@ interface Manner {
   answersAfterMs: number
 }
 
-/** Whom a message asks for an answer: in a chat of two the other one, in a group those whom it mentions. */
+/** Who is to answer a message: in a chat of two the other one, in a group those whom it mentions. */
 export const askedBy = ({ chat, userId }: Visit, { mentions = [] }: Post): string[] =>
   activeMembersOf(chat).filter((other) => other !== userId && (!chat.group || mentions.includes(other)))
 
@@ -28,7 +28,7 @@ export function answerAs(
       try {
         act(enter({ server, userId }, chat.id))
       } catch (error) {
-        // The chat or the thread may be gone by now.
+        // The chat or the thread may have gone before the answer was written.
         if (!(error instanceof Refusal)) throw error
       }
     }, ms).unref()

@@ -24,7 +24,7 @@ export class FileService {
   readonly #pbx: Pbx
   readonly #sessions: Tokens
   readonly #apiTokens: Tokens
-  /** Each client's latest. */
+  /** The latest synchronisation file of each client. */
   readonly #syncFiles = new Map<SignedInClient, { id: string; zip: Bytes }>()
 
   readonly web: Record<string, WebHandler> = {
@@ -115,7 +115,7 @@ export class FileService {
     return Response.json(said)
   }
 
-  /** In short waits, so that a limit which is lifted holds up nothing any longer. */
+  /** Slows a download down. It waits in short steps, so that a limit which is lifted no longer holds anything up. */
   async #throttled(chunk: Uint8Array): Promise<Uint8Array> {
     const settings = chatSettingsOf(this.#pbx)
     const started = performance.now()

@@ -25,7 +25,7 @@ export interface PageBounds {
 
 export function page(reader: Reader, bounds: PageBounds, thread?: ChatThread): MessageRecord[] {
   const isUp = bounds.direction === 'up'
-  // In the direction in which the page runs.
+  // The posts are put in the direction in which the page runs.
   const posts = isUp ? postsOf(reader, thread).reverse() : postsOf(reader, thread)
   const start = bounds.last_msg_id ? posts.findIndex(({ id }) => id === bounds.last_msg_id) : -1
   if (bounds.last_msg_id && start < 0) throw notFound('message')
@@ -77,7 +77,7 @@ function toSyncedSession(reader: Reader, asked: bigint): SyncedSession {
   }
 }
 
-/** A session that was deleted and begun anew is in both lists. */
+/** What has changed since a time. A session that was deleted and begun anew is in both lists. */
 export const syncDocument = (actor: Actor, since: bigint): Required<SyncDocument> => ({
   sessions: changedChats(actor, since).map((reader) => toSyncedSession(reader, since)),
   deleted_sessions: sessionsOf(actor)

@@ -31,13 +31,13 @@ function contentOf(post: Post) {
   return { msg_type: type, subtype, body: post.content }
 }
 
-/** Also by a message that its writer has cleared away since. */
+/** Whether an id is in use, also by a message that its writer has cleared away since. */
 const isTaken = ({ posts, threads }: Chat, id: string): boolean =>
   [posts, ...[...threads.values()].map((thread) => thread.posts)].some((list) =>
     list.some((post) => post.id === id),
   )
 
-/** A message that comes a second time is only acknowledged again. */
+/** Sends a message. One that comes a second time is only acknowledged again. */
 export function send(visit: Visit, draft: Draft, threadId?: string): Post {
   const { server, chat, userId: from, client } = visit
   const acknowledge = (place: Place) => {
@@ -68,7 +68,7 @@ export function send(visit: Visit, draft: Draft, threadId?: string): Post {
   return post
 }
 
-/** Puts an event into the conversation; gives what the event that announces it begins with. */
+/** Puts an event into the conversation, and gives the fields with which its announcement begins. */
 export function record(visit: Visit, event: MessageBody, audience?: string[]): RecordedEvent {
   const head = { ...touch(visit), id: randomUUID() }
   visit.chat.posts.push({
@@ -102,7 +102,10 @@ export function edit(visit: Visit, { id, type, content, mentions }: Draft): void
       visit.server.tell(userId, thread ? ThreadEvents.MESSAGE_EDITED : 'chat_event_msg_edited', event)
 }
 
-/** No type takes the reaction back. What kind of change it is the server says: two devices may both think theirs the first. */
+/**
+ * Sets a reaction; without a type it is taken back. The server says whether it is a new one, since each of two devices
+ * may think that it was the first.
+ */
 export function react(visit: Visit, id: string, type: number | undefined): void {
   assertActive(visit)
   const { server, userId: from } = visit
@@ -145,7 +148,7 @@ export function remove(visit: Visit, id: string, forEveryone: boolean): void {
   for (const { userId } of losingPin) server.tell(userId, 'chat_event_pinned_message_removed', head)
 }
 
-/** No id unpins. */
+/** Pins a message; without an id, unpins the pinned one. */
 export function pin(visit: Visit, id: string | undefined): void {
   assertActive(visit)
   const { server, chat, userId: by } = visit

@@ -7,7 +7,7 @@ export interface Post {
   time: bigint
   /** When its text, reactions, receipts or thread last changed. */
   modified?: bigint
-  /** Empty for an event. */
+  /** The writer's user id; empty for an event. */
   from: string
   type: string
   content: string
@@ -18,13 +18,13 @@ export interface Post {
   deleted?: true
   /** Those who have deleted it for themselves. */
   deletedFor?: string[]
-  /** An event that only these see. */
+  /** The user ids of those who alone see an event. */
   audience?: string[]
   /** Oldest first. */
   reactions?: { userId: string; type: number; time: bigint }[]
 }
 
-/** Up to which time somebody has had the posts of a list, and since when. */
+/** Up to which time somebody has received or seen the posts of a list, and when that was noted. */
 export interface Mark {
   upTo: bigint
   at: bigint
@@ -48,7 +48,7 @@ export interface ChatThread extends Timeline {
 
 export interface Group {
   name: string
-  /** Empty once the administrator has left. */
+  /** The administrator's user id; empty once they have left. */
   admin: string
   isShared: boolean
   icon: string
@@ -60,11 +60,11 @@ export interface Member {
   joined: bigint
   /** When the member deleted the chat: nothing before it shows again. */
   cleared: bigint
-  /** What a client has from before this time is worth nothing. */
+  /** Whatever a client has of the chat from before this time is out of date. */
   reset: bigint
-  /** The chat is among the member's sessions. */
+  /** Whether the chat is among the member's sessions. */
   isListed: boolean
-  /** When, and the group as it was then. */
+  /** When the member left, and the group as it was then. */
   left?: { time: bigint; group: Group }
   muted: boolean
   pinned: bigint
@@ -75,7 +75,7 @@ export interface Chat extends Timeline {
   id: string
   group?: Group
   members: Map<string, Member>
-  /** By the id of the root. */
+  /** The threads, by the id of the message under which each stands. */
   threads: Map<string, ChatThread>
   deletedThreads: Map<string, bigint>
   pin?: { post: Post; by: string; time: bigint }
@@ -83,7 +83,7 @@ export interface Chat extends Timeline {
 
 interface KeptFile {
   record: StoredFile
-  /** An upload's bytes, or the name of a demo file. None once it is deleted. */
+  /** An upload's bytes, or the name of a demo file. Absent once the file is deleted. */
   source?: Uint8Array<ArrayBuffer> | string
 }
 

@@ -5,7 +5,7 @@ import type { Mark, Post } from './model.ts'
 import { findPost, locate, touch, type Place, type Visit } from './server.ts'
 import { canSee, isDeletedFor, livePostsOf, unreadOf, upTo } from './views.ts'
 
-/** Moves the user's mark up to the post; gives by author what it has passed. */
+/** Moves the user's mark up to a post, and gives the posts that it has passed, by their authors. */
 function advance(visit: Visit, kind: 'seen' | 'delivered', { post, thread }: Place): Map<string, Post[]> {
   const { chat, userId } = visit
   const list = thread ?? chat
@@ -25,7 +25,7 @@ function advance(visit: Visit, kind: 'seen' | 'delivered', { post, thread }: Pla
   return Map.groupBy(passed.filter(isAuthorsStill), ({ from }) => from)
 }
 
-/** Of several ids the newest counts. One that is gone by now is nobody's fault. */
+/** Notes that messages have arrived. Of several ids the newest counts. One that has gone meanwhile is no fault. */
 export function markDelivered(visit: Visit, ids: string[]): void {
   const { server, chat, userId: from } = visit
   const places = ids.flatMap((id) => locate(visit, id) ?? [])
@@ -48,7 +48,10 @@ export function markDelivered(visit: Visit, ids: string[]): void {
   }
 }
 
-/** A message that the server never had, one that failed, stands for all that it has. */
+/**
+ * Notes that messages were seen. An id that the server doesn't know is of a message that failed: then all count as
+ * seen.
+ */
 export function markSeen(visit: Visit, id: string, threadId?: string): void {
   const { server, chat, member, userId: from } = visit
   const thread = chat.threads.get(threadId ?? '')
@@ -65,7 +68,7 @@ export function markSeen(visit: Visit, id: string, threadId?: string): void {
       msg_id: posts.at(-1)?.id ?? '',
       from,
     })
-  // To the reader's own client too, which has guessed the count.
+  // The reader's own client is told, too, since it has only guessed how many are unread.
   const read = live.findLast(({ time }) => time <= upTo((thread ?? chat).seen, from))
   const carbon = { ...head, msg_id: read?.id ?? id, unread: unreadOf(visit, thread) }
   server.tell(from, thread ? ThreadEvents.CARBON_SEEN : 'chat_event_carbon_seen', carbon)

@@ -63,7 +63,7 @@ const send = inSession({ ...content, thread_id: id.optional() }, (visit, fields)
 })
 const edit = inSession(content, (visit, fields) => messages.edit(visit, draftOf(fields)))
 
-/** Those that are answered by a reply. */
+/** The requests that are answered by a reply. */
 export const questions: { [Name in Action & keyof ChatReplies]: Handler<ChatReplies[Name]> } = {
   [ChatActions.MODIFIED_MESSAGES]: (actor, request) => ({
     messages: modifiedMessages(actor, since.parse(request).modified_since),
@@ -96,7 +96,7 @@ const reaction = {
   reaction_status: z.enum(ReactionStatus),
 }
 
-/** Those that are answered by events. */
+/** The requests that are answered by events. */
 export const commands: Record<Exclude<Action, keyof ChatReplies>, Handler<unknown>> = {
   [ChatActions.SEND_MESSAGE]: send,
   [ChatActions.SEND_SUBTYPED_MESSAGE]: send,

@@ -26,7 +26,7 @@ export interface ChatServer {
   ): void
 }
 
-/** Who asks. Those who are played have no client. */
+/** The user who asks for something. People whom the sandbox plays have no client. */
 export interface Actor {
   server: ChatServer
   userId: string
@@ -43,12 +43,12 @@ export function enter(actor: Actor, sessionId: string): Visit {
   return { ...actor, chat, member }
 }
 
-/** For what only those may do who haven't left. */
+/** Refuses what only those may do who haven't left the group. */
 export function assertActive({ member }: { member: Member }): void {
   if (member.left) throw notAllowed()
 }
 
-/** Those who have the chat among their sessions. */
+/** The members who have the chat among their sessions. */
 export const readersOf = (chat: Chat): Reader[] =>
   [...chat.members]
     .filter(([, member]) => member.isListed)
@@ -64,11 +64,11 @@ export function findThread(reader: Reader, threadId: string): ChatThread {
 
 export interface Place {
   post: Post
-  /** None for the main list. */
+  /** The thread in which the post is; none for the main list. */
   thread?: ChatThread
 }
 
-/** In the main list or in any thread. */
+/** Finds a post in the main list or in any thread. */
 export function locate(reader: Reader, id: string): Place | undefined {
   for (const thread of [undefined, ...reader.chat.threads.values()]) {
     const post = (thread ?? reader.chat).posts.findLast((candidate) => candidate.id === id)

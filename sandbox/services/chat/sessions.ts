@@ -19,14 +19,14 @@ export const sessionsOf = ({ server, userId }: Actor): Reader[] =>
     return member ? [{ chat, userId, member }] : []
   })
 
-/** Two people have one chat, whoever begins it. */
+/** The id of two people's chat. They have only one, whoever begins it. */
 export const directChatId = (a: string, b: string): string =>
   `chat-${[a, b]
     .map((userId) => userId.slice(-4))
     .sort()
     .join('-')}`
 
-/** The other party learns of the chat with its first message. */
+/** Begins a chat of two. The other one learns of it with its first message. */
 export function createSession(actor: Actor, otherId: string): Visit {
   const { server, userId } = actor
   if (!server.knows(otherId)) throw notFound('user')
@@ -41,7 +41,7 @@ export function createSession(actor: Actor, otherId: string): Visit {
   return visit
 }
 
-/** Before a post: whoever doesn't have this chat of two gets it. */
+/** Called before a post: whoever doesn't have this chat of two among their sessions gets it. */
 export function listForAll(server: ChatServer, chat: Chat): void {
   if (chat.group) return
   for (const [userId, member] of chat.members) {
@@ -52,7 +52,7 @@ export function listForAll(server: ChatServer, chat: Chat): void {
   }
 }
 
-/** A group has to be left first. */
+/** Deletes a chat from the user's list. A group has to be left first. */
 export function deleteSession(visit: Visit): void {
   const { server, chat, member, userId } = visit
   if (chat.group && !member.left) throw notAllowed()
@@ -79,7 +79,7 @@ export function unpinSession(visit: Visit): void {
   visit.server.tell(visit.userId, 'chat_event_session_unpinned', touch(visit))
 }
 
-/** Those above it move up by one, as they do in every client, so that no two have the same place. */
+/** Moves a pinned chat. Those above it move up by one, as they do in every client, so that no two have the same place. */
 export function reorderSession(visit: Visit, timestamp: bigint): void {
   const { server, userId, member } = visit
   if (!member.pinned || timestamp <= 0n)

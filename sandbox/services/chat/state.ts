@@ -7,14 +7,14 @@ import type { ChatServer } from './server.ts'
 
 export interface ChatSettings {
   isDown: boolean
-  /** Files move no faster than this; 0 for no limit. */
+  /** The speed limit of uploads and downloads; 0 for none. */
   bytesPerSecond: number
 }
 
 export const chatSettingsOf = (pbx: Pbx): ChatSettings =>
   pbx.keep('chat settings', () => ({ isDown: false, bytesPerSecond: 0 }))
 
-/** The history is written when somebody first asks for it: most tests never do, and some want another. */
+/** The demo's history is written when somebody first asks for it: most tests never do, and some want another. */
 export const chatDataOf = (pbx: Pbx, seed: () => ChatData = demoChats): ChatData => pbx.keep('chats', seed)
 
 export function chatServerOf(pbx: Pbx): ChatServer {

@@ -9,7 +9,7 @@ const followersOf = ({ chat }: Visit, thread: ChatThread): string[] =>
     .filter((reader) => canSeeThread(reader, thread))
     .map(({ userId }) => userId)
 
-/** For its creator and the group's administrator. */
+/** Finds a thread that the user may change: its creator may, and the group's administrator. */
 function ownThread(visit: Visit, id: string): ChatThread {
   assertActive(visit)
   const thread = findThread(visit, id)
@@ -17,7 +17,7 @@ function ownThread(visit: Visit, id: string): ChatThread {
   return thread
 }
 
-/** The second of two who begin the same thread is told of the first one's. */
+/** Begins a thread. If two begin the same one, the second is told of the first one's. */
 export function createThread(visit: Visit, rootId: string, title: string): void {
   assertActive(visit)
   const { server, chat } = visit

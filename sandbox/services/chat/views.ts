@@ -32,7 +32,7 @@ export const isDeletedFor = (userId: string, post: Post): boolean =>
 export const postsOf = (reader: Reader, thread?: ChatThread): Post[] =>
   (thread ?? reader.chat).posts.filter((post) => canSee(reader, post, thread))
 
-/** The same without the deleted ones. */
+/** The posts that a member sees, without the deleted ones. */
 export const livePostsOf = (reader: Reader, thread?: ChatThread): Post[] =>
   postsOf(reader, thread).filter((post) => !isDeletedFor(reader.userId, post))
 
@@ -41,19 +41,21 @@ export const threadsOf = (reader: Reader): ChatThread[] =>
 
 export const upTo = (marks: Map<string, Mark>, userId: string): bigint => marks.get(userId)?.upTo ?? 0n
 
-/** What was written before somebody joined is no news to them. */
+/** Up to which time a member has read. What was written before they joined is no news to them. */
 function readUpTo({ userId, member }: Reader, { seen }: Timeline): bigint {
   const mark = upTo(seen, userId)
   return mark < member.joined ? member.joined - 1n : mark
 }
 
-/** Events count too, even the user's own. */
+/** How many posts a member hasn't read. Events count too, even about the user's own doings. */
 export function unreadOf(reader: Reader, thread?: ChatThread): number {
   const seen = readUpTo(reader, thread ?? reader.chat)
   return livePostsOf(reader, thread).filter(({ time, from }) => time > seen && from !== reader.userId).length
 }
 
-/** Of one's own post: how far it has got with anybody. Of another's: whether one has seen it. */
+/**
+ * The status of a post. For one's own it tells how far it has got with anybody, for another's whether one has seen it.
+ */
 function statusOf(reader: Reader, post: Post, list: Timeline): string {
   const { userId } = reader
   const { seen, delivered } = list
@@ -70,7 +72,7 @@ const reactionsOf = (userId: string, { reactions = [] }: Post): ReactionInfo => 
   reaction_count: reactions.length,
 })
 
-/** Voice messages and mentions travel as a second type of files and texts. */
+/** The type and subtype with which a post travels: voice messages are files, and mentions are texts. */
 export function typesOf({ type }: Post): { type: string; subtype?: string } {
   if (type === 'voice') return { type: 'file', subtype: type }
   return type === 'mention' ? { type: 'text', subtype: type } : { type }

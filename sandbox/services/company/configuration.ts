@@ -16,7 +16,7 @@ import type { Answer, Service } from '#sandbox/services/service.ts'
 /** What an administrator can change. */
 export interface Settings {
   fields: Record<string, string>
-  /** The additional options. */
+  /** The additional options of the configuration. */
   options: Record<string, string>
   /** Which of `SystemFeatures` the PBX has. */
   features: Record<string, boolean>
@@ -25,14 +25,14 @@ export interface Settings {
   /** Whether softphones may register. */
   webrtcEnabled: boolean
   smsFooter: string
-  /** Of the PBX's software, as a sign-in is told. */
+  /** The version of the PBX's software, as a sign-in is told. */
   version: string
   /** The brand edition that the browser edition is told; 0 unless given. */
   brandId?: number
   /** Whether clients are to wear the tenant's style, and whether there is one. */
   brandingEnabled?: boolean
   hasTenantStyle?: boolean
-  /** What every sign-in is told. */
+  /** A notice that every sign-in is told. */
   loginNotice?: { display_message_code: number; display_message_text?: string }
 }
 

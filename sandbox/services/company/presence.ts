@@ -17,13 +17,13 @@ import type { Answer, Service } from '#sandbox/services/service.ts'
 
 const icons = [PresenceStatus.IDLE, PresenceStatus.BUSY, PresenceStatus.DND, PresenceStatus.AFK]
 
-/** What the administrator offers beside the four that every client knows. */
+/** The statuses that the administrator offers beside the four that every client knows. */
 const savedStatuses = [
   { sc: PresenceStatus.BUSY, sm: 'In a meeting' },
   { sc: PresenceStatus.AFK, sm: 'Out for lunch' },
 ]
 
-/** What a day brings to those whom nobody signs in as: available, busy, away, out. */
+/** What people go through in a day as whom nobody signs in: available, busy, away, out. */
 const day: PersonRecord['presence'][] = [
   { devices: ['desktop'] },
   { devices: ['desktop'], status: 1, message: 'In a meeting' },
@@ -44,7 +44,7 @@ const statusRequest = z.object({
 interface Chosen {
   status: number
   message: string
-  /** In seconds since the epoch; 0 for never. */
+  /** When the status ends, in seconds since the epoch; 0 for never. */
   ends: number
 }
 
@@ -56,7 +56,7 @@ export function presence(pbx: Pbx): Service {
   const chosen = pbx.keep('chosen statuses', () => new Map<Person, Chosen>())
   const timers = new Map<Person, NodeJS.Timeout>()
 
-  /** A call shows in place of whatever status. */
+  /** Shows a person's call in place of whatever status they have. */
   const withPhone = (person: Person, record: PresenceRecord): PresenceRecord => {
     const hint = pbx.exchange.hintOf(person)
     const isOnCall = (hint & (Hint.IN_USE | Hint.ON_HOLD)) > 0
@@ -85,7 +85,7 @@ export function presence(pbx: Pbx): Service {
     }
     if (choice.ends) timers.set(person, setTimeout(back, (choice.ends - seconds()) * 1000).unref())
   }
-  // What was chosen in an earlier run still ends at its time.
+  // Statuses that were chosen in an earlier run still end at their time.
   for (const [person, choice] of chosen) choose(person, choice)
 
   pbx.exchange.on('phone', (person) => publish(person, records.get(person) ?? usual(person)))

@@ -33,7 +33,7 @@ import { endpointNames, mailboxes } from '#sandbox/company/contactCentre.ts'
 import { Refusal } from '#sandbox/server/refusal.ts'
 
 const PAGE = 15
-/** Events don't count. */
+/** How many mails a page of messages has. Events among them don't count. */
 const MAILS_IN_PAGE = 5
 const HISTORY_PAGE = 10
 const ARCHIVE_PAGE = 20
@@ -103,7 +103,7 @@ export function answersOf(centre: Centre): Answers {
       throw new Refusal(OmniServerError.INVALID_TICKET_ID, 'No such conversation')
     return conversation
   }
-  /** Only for who takes part. */
+  /** Finds a conversation for an agent who takes part in it, and refuses all others. */
   const enter = (payload: unknown, link: OmniLink): Conversation => {
     const conversation = find(payload, link)
     if (!centre.takesPart(link.agent.id, conversation))
@@ -115,7 +115,7 @@ export function answersOf(centre: Centre): Answers {
   const write = (payload: unknown, link: OmniLink, written: Written & { id: string }): object => {
     const conversation = enter(payload, link)
     const { id } = written
-    // It is sent again where its answer got lost.
+    // A message comes a second time if its reply got lost. It is sent only once.
     const isKnown = conversation.renamed.has(id) || conversation.messages.some((known) => known.id === id)
     if (!isKnown) send(centre, conversation, link.agent.id, written, link)
     return {}

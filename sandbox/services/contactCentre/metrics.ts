@@ -33,7 +33,7 @@ interface Asked {
   query: URLSearchParams
 }
 
-/** The header only repeats what the token says. Whoever sends another's gets nothing. */
+/** Refuses a request whose header names somebody else than its token does. */
 function checkIdentity(request: Request, person: Person): void {
   const header = Buffer.from(request.headers.get(IDENTITY_HEADER) ?? '', 'base64').toString()
   const { extid, uuid } = identity.parse(JSON.parse(header))
@@ -59,7 +59,7 @@ const forDay =
     return answer(asked)
   }
 
-/** The numbers of those that are named; of all without a name. */
+/** The numbers of the groups with these names, or of all groups if there are none. */
 function choose(groups: { number: string; name: string }[], names: string[]): string[] {
   if (names.some((asked) => !groups.some(({ name }) => name === asked)))
     throw new Refusal(404, 'No such group or queue.')
@@ -75,7 +75,7 @@ export function metrics(pbx: Pbx): Service {
       enhanced.map(({ ext, name }) => ({ number: ext, name })),
       query.getAll('erg_id'),
     )
-  /** Only those in which the asker is an agent. */
+  /** The queues that somebody may ask about: those in which they are an agent. */
   const queuesOf = ({ person, query }: Asked) => {
     const agent = centre.agents.of(person)
     const own = queues.filter(({ members }) => agent && members?.includes(agent.id))

@@ -48,13 +48,16 @@ const templateRequest = z.object({
 })
 
 interface Asked {
-  /** Of a GET the address's parameters, else the body. */
+  /** The fields of the request: the address's parameters for a GET, else the body. */
   fields: unknown
   agentId: string
   isSupervisor: boolean
 }
 
-/** Everybody who comes to the contact centre comes by themselves. */
+/**
+ * An ended conversation as a row of the list. Nobody is called by the contact centre, so each was begun by the
+ * customer.
+ */
 const toRow = ({ id, customer, ...conversation }: Conversation): ClosedConversation => ({
   conversationId: id,
   channel: conversation.channel,
@@ -102,7 +105,7 @@ async function recordingOf(centre: Centre, id: string): Promise<string> {
   return (await toMp3(babble(id, seconds))).toString('base64')
 }
 
-/** Under the service's own names of fields. */
+/** Answers in JSON, with the fields under the service's own names. */
 function reply(answer: unknown): Response {
   const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
   const body = JSON.stringify(answer).replace(/"\w+":/g, inSnakeCase)
@@ -111,7 +114,7 @@ function reply(answer: unknown): Response {
 
 const actions = Object.keys(omniHttpRoutes) as (keyof OmniHttpActions)[]
 
-/** A list that is empty or absent names all. */
+/** A filter of a list: an empty or absent one lets everything through. */
 const someOf = z.array(text).optional()
 
 export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<string, WebHandler> {
@@ -166,7 +169,7 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
     }
     const name = query.get('name') ?? ''
     const { uploads } = centre.settings
-    // Nothing is read meanwhile, so a large one stands still halfway.
+    // The body isn't read while a test holds the upload, so a large one stands still halfway.
     while (uploads.get(name) === 'held') await wait(LOOK_EVERY_MS, undefined, { ref: false })
     const bytes = new Uint8Array(await request.arrayBuffer())
     if (!name || uploads.get(name) === 'failing') return new Response('Not stored', { status: 500 })

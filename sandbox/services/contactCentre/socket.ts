@@ -75,7 +75,7 @@ export function omni(pbx: Pbx): Service {
         ...outcomeOf(pbx, () => answer(action, payload)),
       } satisfies OmniReply
       line.send(JSON.stringify(reply), action)
-      // Events follow the login's reply, which has all that was before them.
+      // The link gets events only after the login's reply, which has all that was before them.
       if (link) centre.links.add(link)
     }
     line.serve(
@@ -90,7 +90,7 @@ export function omni(pbx: Pbx): Service {
   }
 }
 
-/** As the channels do, to everybody. */
+/** Serves customers' pictures to everybody, as the channels do. */
 function servePicture({ url }: Request): Response {
   const name = basename(new URL(url).pathname)
   const isKnown = Object.values(writers).some((writer) => 'picture' in writer && writer.picture === name)

@@ -9,17 +9,17 @@ export interface CrmRecord extends ObjectReference {
 }
 
 export interface Crm extends Integration {
-  /** Of its logo. */
+  /** The colour of the CRM's logo. */
   colour: string
   models: DataModel[]
   records: CrmRecord[]
-  /** The extensions of those who are signed in. */
+  /** The extensions of those who are signed in to the CRM. */
   users: Set<string>
-  /** By channel and conversation. */
+  /** The records that are linked to conversations, by channel and conversation. */
   links: Map<string, ObjectReference>
 }
 
-/** A family's office: three records of the first CRM have it. */
+/** The number of a family's office: three records of the first CRM have it. */
 export const SHARED_NUMBER = '+12025550147'
 
 const EPOCH = 1_767_277_859

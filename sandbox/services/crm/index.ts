@@ -45,7 +45,7 @@ interface Asked {
   request: Request
   url: URL
   query: Record<string, string | undefined>
-  /** Of the records, below "objects". */
+  /** The type of the records that are asked for, which follows "objects" in the path. */
   type: string
 }
 
@@ -66,7 +66,7 @@ export function crm(pbx: Pbx): Service {
 
   const linkKey = (fields: unknown) => pbx.exchange.linkKeyOf(conversation.parse(fields))
 
-  /** The password of a CRM is the person's own. */
+  /** Signs somebody in to a CRM. Where it asks for a password, that is the person's own. */
   async function login({ crm, person, request, url }: Asked) {
     if (URL_AUTH_METHODS.includes(crm.auth_method)) {
       z.strictObject({}).parse(await request.json())
@@ -80,7 +80,7 @@ export function crm(pbx: Pbx): Service {
     return { authorized: true } satisfies AuthStatusResponse
   }
 
-  /** What a handler gives is the answer's body. */
+  /** The handlers, by method and resource. What a handler gives is the answer's body. */
   const handlers: Record<string, (asked: Asked) => unknown> = {
     [`GET ${CrmResource.STATUS}`]: ({ crm, person }): AuthStatusResponse => ({
       authorized: crm.users.has(person.extension),

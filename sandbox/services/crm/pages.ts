@@ -7,10 +7,10 @@ import type { Crm } from './demoCrms.ts'
 export const SIGN_IN_PATH = `${CRM_PATH}/authorize`
 export const RECORD_PATH = `${CRM_PATH}/record`
 
-/** Who has begun to sign in where, by the `state` of the page's address. */
+/** The sign-ins that were begun, with the CRM and the extension, by the `state` in the page's address. */
 export type SignIns = Map<string, { crm: Crm; extension: string }>
 
-/** Pictures go by their stated type, not by the ending of their name. */
+/** The CRM's logo. It is an SVG by its stated type, whatever its address ends in. */
 const logo = ({ name, colour }: Crm) =>
   new Response(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="${colour}"/>

@@ -36,7 +36,7 @@ export function hitOf(crm: Crm, { id, type, data, modified }: CrmRecord): Search
   }
 }
 
-/** A search by phone wants the whole number; the others take any part of a text. */
+/** Finds records. A phone number has to be whole; names and addresses are found by any part. */
 export function search(crm: Crm, query: string, by = '', types: string[] = []): SearchResult[] {
   const holds = (text: string) => text.toLowerCase().includes(query.toLowerCase())
   const isFound = ({ title, emails, phones }: SearchResult) => {
@@ -51,7 +51,7 @@ export function search(crm: Crm, query: string, by = '', types: string[] = []): 
 }
 
 const labeled = z.array(z.strictObject({ label: z.string(), value: z.string() }))
-/** What a value must be; of a type without a rule any. */
+/** What a value must be, by the type of its field. A type that isn't here takes any. */
 const valueForms: Record<string, z.ZodType> = {
   string: z.union([z.string(), z.array(z.union([z.string(), z.number()])).min(1)]),
   integer: z.int().nullable(),
@@ -64,7 +64,9 @@ const valueForms: Record<string, z.ZodType> = {
   array_labeled_list: labeled,
 }
 
-/** Fields that aren't named stay as they are. A reference comes as an id, and is kept with its title. */
+/**
+ * Changes a record. Fields that aren't named stay as they are. A reference comes as an id, and is kept with its title.
+ */
 export function write(
   crm: Crm,
   record: CrmRecord,

@@ -5,10 +5,10 @@ import type { Pbx } from '#sandbox/pbx.ts'
 import type { Service } from '#sandbox/services/service.ts'
 import { joinLinkOf } from './joining.ts'
 
-/** Whoever has the address may read it. */
+/** The address of somebody's calendar. Whoever has it may read the calendar. */
 export const calendarPath = (userId: string): string => `${MeetingPath.CALENDARS}${userId}.ics`
 
-/** As "20260305T143000Z". */
+/** Writes a time as "20260305T143000Z". */
 const stamp = (time: number) => new Date(time).toISOString().replace(/[-:]|\.\d+/g, '')
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r?\n/g, '\\n')
 

@@ -25,7 +25,7 @@ const uploadLimit: DataForm = {
 
 export function meetingChat({ meetings, company }: Pbx): Service {
   const rooms = new WeakMap<RunningMeeting, ChatRoom>()
-  /** What people say of themselves, by uuid. */
+  /** The cards in which people describe themselves, by uuid. */
   const cards = new Map<string, VCardTemp>()
 
   function roomOf(running: RunningMeeting): ChatRoom {
@@ -44,7 +44,7 @@ export function meetingChat({ meetings, company }: Pbx): Service {
     return undefined
   }
 
-  /** Those whom the sandbox plays have theirs from the directory. */
+  /** Somebody's card. People whom the sandbox plays have published none, so theirs comes from the directory. */
   function cardOf(uuid: string, { origin }: URL): VCardTemp | undefined {
     const { person, record } = find(uuid) ?? {}
     if (!record) return undefined
@@ -105,7 +105,7 @@ export function meetingChat({ meetings, company }: Pbx): Service {
           take(_, { kind, stanza }) {
             if (kind === 'iq') answer(client, stanza)
             else if (kind === 'presence' && stanza.muc) {
-              // XMPP knows no capitals.
+              // Addresses in XMPP don't tell capitals from small letters.
               const local = localOf(stanza.to).toLowerCase()
               const id = [...meetings.data.meetings.keys()].find((one) => one.toLowerCase() === local)
               const running = meetings.running(id ?? '')

@@ -9,10 +9,10 @@ import type { Service } from '#sandbox/services/service.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-/** The address ends in the second half of the type. */
+/** A portrait's address ends in the second half of its type, "image/png". */
 const PORTRAIT_EXTENSION = '.png'
 
-/** Of somebody whom the sandbox draws. */
+/** The path of the portrait of somebody whom the sandbox draws. */
 export const portraitPath = (uuid = ''): string => `${MeetingPath.AVATARS}${uuid}${PORTRAIT_EXTENSION}`
 
 export const MAX_FILE_BYTES = 10 * 1024 ** 2
@@ -30,12 +30,12 @@ const answerWith = (bytes: Bytes, type: string) =>
 export function meetingFiles(pbx: Pbx): Service {
   const { meetings } = pbx
   const { files, photos } = pbx.keep('meeting files', () => ({
-    /** By path. */
+    /** The files of chats, by path. */
     files: new Map<string, Bytes>(),
     photos: new Map<string, Bytes>(),
   }))
 
-  /** Who may see photos: everybody in the meeting, also once it is over. */
+  /** Whether the request comes from somebody who may see photos: everybody in the meeting, also once it is over. */
   function isInMeeting(authorization: string | null): boolean {
     const [scheme, proof = ''] = authorization?.split(' ') ?? []
     const [uuid = '', id = ''] = Buffer.from(proof, 'base64').toString().split(':')
@@ -58,7 +58,7 @@ export function meetingFiles(pbx: Pbx): Service {
           const type = mime.getType(pathname) ?? 'application/octet-stream'
           return bytes ? answerWith(bytes, type) : refuse(404)
         }
-        // A slot serves once.
+        // An address for an upload serves only once.
         if (files.has(pathname)) return refuse(409)
         const bytes = new Uint8Array(await request.arrayBuffer())
         if (bytes.length > MAX_FILE_BYTES) return refuse(413)

@@ -5,13 +5,13 @@ import { MeetingPath } from '#sandbox/meetings/paths.ts'
 import type { Attendee, ChatLine, RunningMeeting } from '#sandbox/meetings/running.ts'
 import type { XmppClient } from './xmpp.ts'
 
-/** The presence is the client's own. */
+/** XMPP's status code for a presence that is the client's own. */
 const SELF = '110'
 
 export class ChatRoom {
   readonly jid: string
   readonly #running: RunningMeeting
-  /** Somebody can have several. */
+  /** The clients in the room. Somebody can have several. */
   readonly #clients = new Set<XmppClient>()
   readonly #played = new Set<string>()
 
@@ -31,7 +31,7 @@ export class ChatRoom {
     })
   }
 
-  /** With all that was written since then. */
+  /** Lets a client in, and sends it all that was written since then. */
   enter(client: XmppClient, since: Date): void {
     const { user } = client
     this.#clients.add(client)
@@ -40,7 +40,7 @@ export class ChatRoom {
     this.#announce(user)
     for (const line of this.#running.lines)
       if (line.at >= since.getTime()) this.#tell(client, line, { delay: { timestamp: new Date(line.at) } })
-    // It ends the history. Not every server has one for a room that was given none.
+    // An empty subject ends the history. Not every server has one for a room that was given none.
     if (hasAccent()) return
     const from = this.jid
     client.send('message', { type: 'groupchat', from, to: client.jid, subject: '', hasSubject: true })
@@ -51,12 +51,12 @@ export class ChatRoom {
       this.#announce(client.user, 'unavailable')
   }
 
-  /** By the uuid of their attendee. */
+  /** The uuids of the attendees who have clients here. */
   get #users(): Set<string> {
     return new Set([...this.#clients].map(({ user }) => user))
   }
 
-  /** False for somebody who isn't in it. */
+  /** Takes a message. Gives false if its sender isn't in the room. */
   take(client: XmppClient, { id, body, headers = [], links = [] }: Message): boolean {
     const from = this.#running.attendees.get(client.user)
     if (!from || !this.#clients.has(client)) return false

@@ -19,7 +19,7 @@ import type { Service } from '#sandbox/services/service.ts'
 
 const features = ['raiseHand', 'multipleOrganizers', 'reactions'].map((name) => ({ name, enabled: true }))
 
-/** For whoever gets it, by mail or in a chat, whichever way its sender came. */
+/** The link that people get by mail or in a chat. It is the same on whichever host its sender has come. */
 export const joinLinkOf = ({ number }: StoredMeeting, { publicAddress: { port } }: Pbx): string =>
   `https://${GUEST_HOST}${port && `:${port}`}/meeting/?number=${number}`
 
@@ -30,12 +30,12 @@ export function joinByNumber(pbx: Pbx, number: string, link: MeetingLink): Ongoi
   if (!meeting || meeting.status === MeetingStatus.ENDED) throw new Refusal(404, 'There is no such meeting')
   if (!meeting.is_public && !isIn(person, meeting))
     throw new Refusal(403, 'You are not invited to this meeting')
-  // An organizer who comes early begins.
+  // An organizer who comes before the meeting has begun begins it.
   if (meeting.status === MeetingStatus.NOT_STARTED && mayLead(person, meeting)) meetings.start(meeting, link)
   const running = meetings.running(meeting.id)
   if (!running) throw new Refusal(ORGANIZER_IS_MISSING, 'The organizer isn’t there yet')
   const attendee = meetings.admit(running, person, link)
-  // Who was played comes in person.
+  // Somebody whom the sandbox has played comes in person from here on.
   running.leave(attendee)
   return describe(pbx, running, attendee, address)
 }
@@ -49,7 +49,7 @@ function describe(
   void MediaTransport.prepare()
   const { id, number, name, utc_date_time, host_extension, is_public } = meeting
   const host = meeting.participants.find(({ extension }) => extension === host_extension)
-  // Guests who come first have to know the organizer later on.
+  // The organizer needs a uuid already, by which guests who come first know them later.
   if (host) host.uuid ??= randomUUID()
   const socket = (path: string) => `wss://${address.host}${path}`
   return {

@@ -67,7 +67,7 @@ const changes = z.object(fields).partial()
 
 const isPast = (start: string) => readTime(start) < Date.now() - 60_000
 
-/** As "20260305T143000Z". */
+/** Reads a time such as "20260305T143000Z". */
 function readBound(bound: string | null): string | undefined {
   const [, ...parts] = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/.exec(bound ?? '') ?? []
   const [year, month, day, ...time] = parts
@@ -94,7 +94,7 @@ export function meetings(pbx: Pbx): Service {
     const [from, to] = [readBound(filter.get('date_from')), readBound(filter.get('date_to'))]
     const isUpcoming = Number(filter.get('list_type')) === MeetingListType.UPCOMING
     const now = writeTime(Date.now())
-    // By their start alone: one that has ended before it is among those to come.
+    // Only the start decides whether a meeting is still to come, even if it was ended before its time.
     const listed = server.of(who).filter(({ status, utc_date_time: start }) => {
       if (from && start < from) return false
       if (to && start > to) return false
@@ -102,7 +102,7 @@ export function meetings(pbx: Pbx): Service {
       return isUpcoming === start >= now
     })
     listed.sort((a, b) => a.utc_date_time.localeCompare(b.utc_date_time) * (isUpcoming ? 1 : -1))
-    // Only a request for one meeting brings all of it.
+    // The list leaves descriptions out. They come with a request for one meeting.
     const data = listed.slice(0, MEETINGS_IN_REPLY).map(({ description: _description, ...rest }) => rest)
     return data.length ? { data } : {}
   }
@@ -183,7 +183,7 @@ export function meetings(pbx: Pbx): Service {
         .parse(request)
       const { payload, ...named } = gone
       const { extension, email } = meeting.participants.find(({ uuid }) => uuid === payload?.uuid) ?? named
-      // Who is taken off hears of it, too.
+      // Somebody who is taken off the list hears of it, too.
       const who = extension ? { extension } : { ...(email && { email }) }
       server.tell(meeting, 'deleteParticipantEvent', { id: meeting.id, ...who }, link)
       server.removePerson(meeting.id, payload ?? named)
@@ -274,7 +274,7 @@ function makeLink(who: Omit<MeetingLink, 'send'>): MeetingLink {
   return { ...who, send: (frame) => line.send(JSON.stringify(frame), frame.action) }
 }
 
-/** What a reply repeats of its request. */
+/** The fields that a reply repeats from its request. */
 const headOf = ({ action, id, action_id, filter }: Record<string, unknown>) => ({
   action,
   id,

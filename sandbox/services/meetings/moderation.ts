@@ -12,8 +12,8 @@ const missing = z.object({ participants: z.array(z.object({ extension: z.string(
 type Handler = (request: object, link: MeetingLink) => unknown
 
 /**
- * @param find the meeting that a request is about
- * @param lead the same, for organizers only
+ * @param find gives the meeting that a request is about
+ * @param lead gives it only to organizers, and refuses everybody else
  */
 export function moderation(
   server: Meetings,
@@ -23,7 +23,7 @@ export function moderation(
   const attendeeOf = ({ attendees }: RunningMeeting, { person }: MeetingLink) =>
     [...attendees.values()].find((attendee) => attendee.person === person)
 
-  /** For organizers: does something to some of those who are in the meeting. */
+  /** Makes a handler for organizers, which does something to some of those who are in the meeting. */
   const toPeople =
     (
       choose: (request: object) => (attendee: Attendee) => boolean,
@@ -71,13 +71,13 @@ export function moderation(
             participants.flatMap(({ extension }) => extension ?? []),
           )
       },
-      /** Nobody ends another's recording. */
+      /** People can end only their own recording. */
       stopRecording(request, link) {
         const running = server.running(find(request).id)
         const attendee = running && attendeeOf(running, link)
         if (attendee?.uuid === recorder.parse(request).payload.uuid) running?.setRecording(attendee, false)
       },
-      // Whoever accepts comes by themselves.
+      // Nothing is to be done: whoever accepts then joins the meeting.
       inviteAccepted: () => undefined,
     },
   }

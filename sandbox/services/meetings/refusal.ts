@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { MeetingRefusal } from '#ui/meetings/meetings.wire.ts'
 import { Refusal } from '#sandbox/server/refusal.ts'
 
-/** With this code the reasons stand in a list. */
+/** The code of an invalid request. Its reasons stand in a list. */
 export const INVALID = 422
 
 export function explain(error: unknown): MeetingRefusal {

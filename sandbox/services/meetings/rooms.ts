@@ -21,7 +21,7 @@ const frameSchema = z.object({
 })
 const joinSchema = z.object({ appData: z.object({ displayName: z.string().max(1000) }) })
 const text = z.string().max(1_000_000)
-/** What the screens' room passes on; only those two know what it means. */
+/** An event that the room for shared screens passes from one client to another; only those two know what it means. */
 const screenEventSchema: z.ZodType<{ peer: string; data: ScreenEvent }> = z.object({
   peer: text,
   data: z.union([
@@ -54,7 +54,7 @@ export function meetingRooms(pbx: Pbx): Service {
   return { sockets: { [MeetingPath.ROOM]: serve('webcam'), [MeetingPath.SCREENS]: serve('screen') } }
 }
 
-/** What the others are told of stays as it is. */
+/** Gives a notice its second form. It is a copy, since the others get the same data. */
 function inOtherForm(method: keyof typeof roomForms, data: object): object {
   if (!hasAccent()) return data
   const fields = structuredClone(data) as Fields
@@ -97,9 +97,9 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
     ...client.requests,
     join: (data) => {
       ;({ displayName } = joinSchema.parse(data).appData)
-      // Of a guest nobody has known more than an e-mail address.
+      // Until a guest joins, only an e-mail address is known of them.
       attendee.record.name ||= displayName
-      // Behind the answer.
+      // The client is told the rest after it has its answer.
       setImmediate(() => room.brief(client))
       return client.requests.join?.(data)
     },
@@ -107,7 +107,7 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
 
   async function take(text: string): Promise<void> {
     const frame = frameSchema.safeParse(JSON.parse(text)).data
-    // The others answer what the room has told.
+    // Frames that aren't requests are the client's answers to notices.
     if (!frame) return
     const { id, method, data } = frame
     const table = method === RoomMethod.REQUEST ? requests : orders

@@ -4,7 +4,7 @@ import { createClient, JXT } from 'stanza'
 import type { IQ, Message, Presence, SASL, Stream, StreamFeatures } from 'stanza/protocol'
 import type { Line } from '#sandbox/server/line.ts'
 
-/** Framed for a WebSocket it says so itself. */
+/** Over a WebSocket a stream's frame says whether it opens or closes the stream. */
 type FramedStream = Stream & { action?: 'open' | 'close' }
 
 interface Stanzas {
@@ -17,7 +17,7 @@ interface Stanzas {
 }
 type Received = { [Kind in keyof Stanzas]: { kind: Kind; stanza: Stanzas[Kind] } }[keyof Stanzas]
 
-/** What the client library knows, both sides know. */
+/** The stanzas that the program's XMPP library knows. The sandbox reads and writes them with the same library. */
 const { stanzas: registry } = createClient({})
 
 interface XmppListener {
@@ -27,11 +27,11 @@ interface XmppListener {
 }
 
 export class XmppClient {
-  /** The local part of the address. */
+  /** The user's name: the local part of the address. */
   user = ''
-  /** The full address. */
+  /** The client's full address. */
   jid = ''
-  /** By which the client came. */
+  /** The address by which the client came. */
   readonly address: URL
   readonly line: Line
   readonly #domain: string

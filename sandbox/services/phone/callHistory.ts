@@ -20,7 +20,7 @@ import { settingsOf } from '#sandbox/services/company/configuration.ts'
 import type { Answer, Service } from '#sandbox/services/service.ts'
 
 interface History {
-  /** The one that ended last first, each with that second. */
+  /** The calls, the one that ended last first, each with the second of its end. */
   calls: { call: CallRecord; ended: number }[]
   missed: number
   /** Calls up to this second were deleted. */
@@ -61,10 +61,10 @@ export function callHistory(pbx: Pbx): Service {
   pbx.exchange.on('ended', (leg, cause) => {
     const { person } = leg
     if (!person || person === pbx.company.echo || cause === Cause.ANSWERED_ELSEWHERE) return
-    // What was played for somebody who wasn't there is none of their calls; what they have missed is.
+    // A call that the sandbox has played for somebody isn't kept as theirs, unless it is one that they have missed.
     const isMissed = leg.record.incoming && !leg.connectedAt
     if (!isMissed && !leg.wasAttended && !leg.isAttended) return
-    // Without this feature each client keeps a history of its own.
+    // Without this feature of the PBX, each client keeps a history of its own.
     if (!settingsOf(pbx).features.CVP_CALL_HISTORY_SYNC) return
     const history = historyOf(person)
     const call = toEntry(leg, (number) => contactOf(person, number))

@@ -61,7 +61,7 @@ export function findOwnCall({ exchange }: Pbx, request: ProxyRequest, { signIn }
   return leg
 }
 
-/** The party who can be sent elsewhere. */
+/** The other party of a call, if there is one who can be sent elsewhere. */
 export function otherPartyOf({ opposite, consultation }: Leg): Leg {
   if (!opposite || consultation) throw new Refusal(CallError.NOT_NOW, 'The call has no party to hand on')
   return opposite
@@ -160,7 +160,7 @@ export function calls(pbx: Pbx): Service {
           reportFailure(client, request, number, text),
         )
       }),
-      // The target may have ended it a moment ago.
+      // There may be nothing to cancel: the target may have ended it a moment ago.
       [CallAction.TRANSFER_ATTENDED_CANCEL]: withOwnCall((leg) => leg.consultation?.cancel()),
       [CallAction.TRANSFER_ATTENDED_COMPLETE]: withOwnCall((leg) => {
         if (!leg.consultation) throw new Refusal(CallError.NOT_NOW, 'The call is not being transferred')
@@ -169,7 +169,8 @@ export function calls(pbx: Pbx): Service {
       cmd_native_transfer: (request, { signIn }) => {
         const leg = exchange.legs.get(controlRequest.parse(request).call_id)
         const isOwn = leg?.person === signIn.person
-        // Those of the contact centre move the callers of its queues, too, whose calls it knows by the caller's part.
+        // Agents also move the callers of their queues. The contact centre knows such a call by the caller's part in
+        // it.
         if (!leg || (!isOwn && !signIn.person.account.agent))
           throw new Refusal(CallError.NO_SUCH_CALL, 'No such call')
         transferBlind(exchange, isOwn ? otherPartyOf(leg) : leg, transferRequest.parse(request).number)

@@ -55,7 +55,7 @@ export function conferences(pbx: Pbx): Service {
       conference.callIn(number, (progress) => pbx.clients.tell({ action, ...progress }, signIn.person))
   }
 
-  /** A call of two becomes a conference. */
+  /** Makes a conference of a call of two. */
   const widen = (leg: Leg, { signIn }: SignedInClient) => {
     const other = otherPartyOf(leg)
     const conference = startInstantConference(exchange, signIn.person)
@@ -64,7 +64,7 @@ export function conferences(pbx: Pbx): Service {
     return conference
   }
 
-  /** Only those who are in a conference have a say in it. */
+  /** The conferences that somebody is in, and so may change. */
   const ownConferences = ({ signIn }: SignedInClient) =>
     running().filter(({ members }) => [...members.keys()].some(({ person }) => person === signIn.person))
 

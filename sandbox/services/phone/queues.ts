@@ -24,7 +24,9 @@ export function wrapUpsOf(pbx: Pbx): WrapUps {
 
 const dispositionRequest = z.object({ callId: z.string(), queueName: z.string(), dispositionId: z.string() })
 
-/** Shown in a frame by the client, which says "submit" and is told whether that worked. */
+/**
+ * The form that the client shows in a frame after a call. The client tells it to submit, and hears whether that worked.
+ */
 const FEEDBACK_FORM = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

@@ -18,9 +18,9 @@ import type { Answer, Service } from '#sandbox/services/service.ts'
 
 export interface Message {
   from: Party
-  /** In seconds. */
+  /** The message's length in seconds. */
   duration: number
-  /** In seconds since the epoch. */
+  /** When it was left, in seconds since the epoch. */
   timestamp: number
   /** A damaged one says that it is WAV, and no player can read it. */
   format: 'wav' | 'mp3' | 'damaged'
@@ -28,7 +28,10 @@ export interface Message {
   samples?: Int16Array
 }
 
-/** Each folder oldest first. A message's place in it is its file name, so names change when one before it goes. */
+/**
+ * A mailbox has the oldest message of each folder first. A message's place is its file name, so names change when one
+ * before it goes.
+ */
 export type Mailbox = Record<VoicemailFolder, Message[]>
 
 const NO_SUCH_VOICEMAIL = 330

@@ -5,14 +5,14 @@ import { escape, plainPage } from '#sandbox/server/plainPage.ts'
 import { Tokens } from '#sandbox/server/tokens.ts'
 import type { WebHandler } from '#sandbox/server/web.ts'
 
-/** As the client counts the devices that a sign-on starts from. */
+/** The client's number for a desktop program from which somebody signs on. */
 const DESKTOP = '1'
 
 const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="#2b7a4b" stroke-width="2">
 <path d="M12 21V9m0 0c0-4 3-6 8-6 0 5-3 8-8 8m0 2c0-3-2-5-7-5 0 4 2 7 7 7"/></svg>`
 
 export class IdentityProvider {
-  /** One for each person who signed on. */
+  /** The tokens of those who have signed on. */
   readonly tokens: Tokens
   readonly web: Record<string, WebHandler>
   readonly #company: Company

@@ -70,12 +70,12 @@ export function login(pbx: Pbx): Service {
     const described: LoginReplyRecord = {
       ...describeSession(pbx, signIn, record.edition ?? person.editions[0]),
       ...(tfa_required && { tfa_required }),
-      // The device is still trusted, though not by its old token.
+      // The device is trusted from here on, by a new token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
     }
     const { first, second: untold } = speakInTwo(described)
     const reply: LoginReply = { action, webauth: await opened.seal(first) }
-    // Before the sign-in, or the client would hear of it in events first.
+    // The reply goes out before the client counts as signed in, or events would reach it first.
     client.send(reply)
     if (tfa_required) pending.set(client, { signIn, untold })
     else pbx.signIn(client, signIn)

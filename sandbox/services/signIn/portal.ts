@@ -28,7 +28,10 @@ export function portal(pbx: Pbx): Service {
   const { people } = pbx.company
   const apiTokens = new Tokens(pbx, 'api')
 
-  /** Who has signed on elsewhere has no password, and proves that they hold their token. */
+  /**
+   * Whether a request proves who sends it. Somebody who has signed on elsewhere has no password, and proves that they
+   * hold their token.
+   */
   function isProven(person: Person, password: string | null, request: Request): boolean {
     if (person.account.code && !cookie(request, 'VARNOK_SESSION_DATA')) return false
     if (password) return password === person.password

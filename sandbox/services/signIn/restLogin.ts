@@ -30,7 +30,7 @@ const loginRequest = z.discriminatedUnion('type', [
 const refreshRequest = z.object({ refresh_token: z.string() })
 
 export function restLogin(pbx: Pbx, rules: SignInRules): Record<string, WebHandler> {
-  /** Each renews a sign-in once. */
+  /** The tokens that renew a sign-in; each does so once. */
   const refreshTokens = new Tokens(pbx, 'refresh')
 
   const signIn = (person: Person | undefined): Response => {

@@ -1,4 +1,5 @@
-// Who may sign in, with what, and what is asked first. Each refusal has the code that the client knows it by.
+// The rules of signing in: who may, with what, and what is asked first. Each refusal has the code by which the client
+// knows it.
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
@@ -15,7 +16,7 @@ export const loginRecord = z.object({
   new_password: z.string().optional(),
   token: z.string().optional(),
   sso_token: z.string().optional(),
-  /** When the proof of a token ends, in seconds. */
+  /** When the proof of a token ends, in seconds since the epoch. */
   timestamp: z.number().optional(),
   tfa_token: z.string().optional(),
   otp_code: z.string().optional(),
@@ -35,14 +36,14 @@ const SINGLE_SIGN_ON_ENFORCED = 195
 export const BUSINESS_EDITION = 1
 
 export class SignInRules {
-  /** By which a client signs in again without a password. */
+  /** The tokens by which a client signs in again without a password. */
   readonly sessions: Tokens
-  /** By which a device is known that gave a second factor before. */
+  /** The tokens by which a device is known on which a second factor was given before. */
   readonly devices: Tokens
   readonly identityProvider: IdentityProvider
   readonly #pbx: Pbx
 
-  /** One answer for all that is wrong, so that nobody learns which accounts there are. */
+  /** Everything that is wrong gets this one answer, so that nobody learns which accounts there are. */
   readonly wrongCredentials = new Refusal(AuthErrorType.WRONG_EMAIL_OR_PASS, 'Wrong e-mail or password.')
 
   constructor(pbx: Pbx) {
@@ -91,7 +92,9 @@ export class SignInRules {
     return null
   }
 
-  /** False for those who have none, and once it was given in this sign-in or on this device. */
+  /**
+   * Whether a second factor is still to be given. Some people have none, and it is asked only once on a trusted device.
+   */
   needsSecondFactor(person: Person, record: LoginRecord): boolean {
     const { token, sso_token, tfa_token, timestamp = 0, otp_code } = record
     if (person.account.code === undefined || token !== undefined || sso_token !== undefined) return false

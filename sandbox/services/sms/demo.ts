@@ -9,14 +9,14 @@ import { chatDataOf } from '#sandbox/services/chat/state.ts'
 import { matchContacts } from './matching.ts'
 import { conversationId, noConversations, type Conversation, type SmsData, type Text } from './model.ts'
 
-/** Sends back whatever it gets. */
+/** A number that sends back whatever it gets. */
 export const ANSWERING_NUMBER = '+12025550100'
 
 const [DIRECT, SALES] = [smsLines.direct.number, smsLines.sales.number]
 const [NORA, TOMASZ, THEY] = ['101', '102', '']
 const [HOUR, DAY] = [60, 24 * 60]
 
-/** Minutes ago, the sender's extension, the text. */
+/** A message: how many minutes ago, the sender's extension, the text. */
 type Line = [ago: number, by: string, message: string, more?: Partial<Text>]
 
 function written(local: string, remote: string, lines: Line[], more?: Partial<Conversation>): Conversation {
@@ -94,7 +94,7 @@ export function demoConversations(pbx: Pbx): SmsData {
 
 export interface SmsHistorySize {
   conversations: number
-  /** In the first, which is with +12022000000; the others have one each. */
+  /** How many messages the first conversation has, which is with +12022000000; the others have one each. */
   messages: number
 }
 

@@ -79,7 +79,7 @@ function handlersOf(pbx: Pbx, server: SmsServer): Handlers {
     sms_get_permissions(_, person) {
       const { number, numbers } = server.numbersOf(person)
       if (!number) return { permissions: SMSActivationStatus.DISABLED }
-      // After the reply.
+      // The client gets its configuration after the reply.
       setImmediate(() => server.tellConfiguration(person))
       return { permissions: settings.permission, sms_number: number, numbers }
     },
@@ -111,7 +111,7 @@ function handlersOf(pbx: Pbx, server: SmsServer): Handlers {
               .reverse()
       return { session_id: id, messages: page.map(toMessage) }
     },
-    /** The new messages; before them, as far as there is room, the older ones that have changed. */
+    /** Gives the new messages. Before them, as far as there is room, come the older ones that have changed. */
     sms_message_updates(request, person) {
       const { id, messages } = conversationOf(request, person)
       const { timestamp: cursor } = since.parse(request)
@@ -201,7 +201,7 @@ export function sms(pbx: Pbx): Service {
     ([action, handle]): [string, RequestHandler<SignedInClient>] => [
       action,
       (request, { signIn }) => {
-        // The client proxy knows the permissions itself.
+        // The client proxy knows the permissions itself, so it can tell them without the SMS server.
         if (server.settings.isDown && action !== 'sms_get_permissions')
           throw new Refusal(SMS_SERVER_DOWN, 'The SMS server is not connected')
         return handle(request, signIn.person)

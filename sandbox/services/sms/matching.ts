@@ -1,4 +1,4 @@
-// Whose a number is, as the SMS server finds it in the contact book and in the CRM when a conversation begins.
+// Finds out whose a number is when an SMS conversation begins: in the contact book, and in the CRM.
 import {
   SMS_CONTACT_PROVIDER_PLM,
   SMS_MULTIPLE_MATCH_OBJECT_ID,

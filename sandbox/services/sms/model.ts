@@ -7,13 +7,13 @@ import type {
   WireMessage,
 } from '#ui/sms/sms.wire.ts'
 
-/** Times are nanoseconds since the epoch. */
+/** A text message. Its times are nanoseconds since the epoch. */
 export interface Text extends WireMessage {
   timestamp: bigint
   changedAt: bigint
 }
 
-/** One for each pair of numbers, whoever has the local one. */
+/** A conversation belongs to a pair of numbers, whoever has the local one. */
 export interface Conversation {
   id: string
   local: string
@@ -35,12 +35,12 @@ export interface SmsData {
 }
 
 export interface SmsSettings {
-  /** Of everybody who has a number. */
+  /** The permission of everybody who has a number. */
   permission: SMSActivationStatus
   flags: SmsFeatureFlags
   isDown: boolean
   hasFunds: boolean
-  /** By extension, where it isn't the first of their numbers. */
+  /** The number from which somebody writes, by extension, where it isn't the first of theirs. */
   defaultNumbers: Map<string, string>
 }
 

@@ -45,7 +45,7 @@ export class SmsServer {
     this.settings = smsSettingsOf(pbx)
   }
 
-  /** The demo is written when somebody first asks for it: some tests want none. */
+  /** The demo's conversations are written when somebody first asks for them: some tests want none. */
   get data(): SmsData {
     return this.#pbx.keep('sms', () => demoConversations(this.#pbx))
   }
@@ -86,7 +86,7 @@ export class SmsServer {
       if (this.sees(client.signIn.person, conversation)) client.send({ type: 'event', event, ...fields })
   }
 
-  /** The conversation of the two numbers; a new one where there is none. */
+  /** Gives the conversation of two numbers, and begins it if there is none. */
   open(local: string, remote: string): Conversation {
     const id = conversationId(local, remote)
     const known = this.data.conversations.get(id)
@@ -124,7 +124,7 @@ export class SmsServer {
     const { local, remote } = conversation
     const text = this.#add(conversation, { ...draft, inbound: false, sender_user_id: userId })
     const { uid: msg_uid, ...sent } = toMessage(text)
-    // After the reply.
+    // The client hears that the message was sent after it has its reply.
     setImmediate(() =>
       this.announce(conversation, SMSEvents.MESSAGE_SENT, {
         ...sent,

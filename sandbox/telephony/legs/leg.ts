@@ -21,24 +21,24 @@ import { Cause, type Phone } from './phone.ts'
 
 /** Where a leg is: with one other, in a conference, parked, or waiting for an answer. */
 export interface Place {
-  /** Whom a leg hears there; nobody without it. */
+  /** The legs that a leg hears in this place; without it there are none. */
   heardBy?(leg: Leg): Leg[]
   /** The one other party, where there is one. */
   opposite?(leg: Leg): Leg | undefined
-  /** A leg that rang there has answered. */
+  /** Called when a leg that rang in this place has answered. */
   answered?(leg: Leg): void
-  /** At every beat of the clock, when the leg's `sound` is new. */
+  /** Called at every beat of the clock, when the leg's `sound` is new. */
   listen?(leg: Leg): void
   left(leg: Leg, cause: Cause): void
 }
 
 /** An attended transfer: the leg speaks with its target, and the other party waits. */
 export interface Consultation {
-  /** Back to the one who waits. */
+  /** Goes back to the party who waits. */
   cancel(): void
-  /** The same, since the target has gone or can't be reached. */
+  /** Does the same because the target has gone or can't be reached. */
   fail(cause: Cause): void
-  /** Joins the one who waits with the target. */
+  /** Connects the party who waits with the target. */
   handOver(): void
 }
 
@@ -50,7 +50,7 @@ export interface LegOptions {
   other: Party
   incoming: 0 | 1
   details?: Pick<CallRecord, 'agent' | 'erg' | 'did_called'>
-  /** After its end it stays with the agent, who says how it went. */
+  /** Whether the call stays with the agent after its end, who then says how it went. */
   hasWrapUp?: boolean
   /** The kind of phone that rings for it; without it all do. */
   device?: Device | undefined
@@ -68,14 +68,14 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly device: Device | undefined
   /** Every key that was pressed at this end. */
   keys = ''
-  /** It is there to be looked at, and needs no sound while there is no other call. */
+  /** Whether the call is only there to be looked at. It needs no sound while there is no other call. */
   isScenery = false
   phone: Phone | undefined
   place: Place | undefined
   consultation: Consultation | undefined
   /** What its phone has sent for this beat of the clock. */
   sound: Int16Array | undefined
-  /** In milliseconds since the epoch. */
+  /** When the call was answered, in milliseconds since the epoch. */
   connectedAt: number | undefined
   /** Whether somebody real was at this end when it was connected. */
   wasAttended = false
@@ -84,7 +84,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly #exchange: Exchange
   readonly #hasWrapUp: boolean
   #ringing: Phone[] = []
-  /** What follows once one of them has answered or refused. */
+  /** What follows once one of the ringing phones has answered or refused. */
   #outcome = { answered: () => {}, failed: (_cause: Cause) => {} }
 
   constructor(exchange: Exchange, options: LegOptions, phone?: Phone) {
@@ -92,7 +92,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     const { party, person, other, incoming, details, hasWrapUp = false, device } = options
     this.#exchange = exchange
     this.#hasWrapUp = hasWrapUp
-    // A copy, since it gets its id with the first agent.
+    // The party is copied, since it gets an id for the CRMs with its first agent.
     this.party = { ...party }
     this.person = person
     this.device = device
@@ -132,19 +132,22 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     return this.place?.opposite?.(this)
   }
 
-  /** The phones that ring for it now. */
+  /** The phones that ring for this leg. */
   get ringing(): readonly Phone[] {
     return this.#ringing
   }
 
-  /** The first to answer carries the leg from then on, in place of the phone that did. One that refuses speaks for all. */
+  /**
+   * Makes phones ring. The first to answer carries the leg from then on, in place of its earlier phone. If one refuses,
+   * all stop.
+   */
   ring(phones: Phone[], answered: () => void, failed: (cause: Cause) => void): void {
     this.#stopRinging(Cause.HUNG_UP)
     this.#outcome = { answered, failed }
     for (const phone of phones) this.ringToo(phone)
   }
 
-  /** One more phone rings beside the others. */
+  /** Makes one more phone ring beside the others. */
   ringToo(phone: Phone): void {
     const { answered, failed } = this.#outcome
     const drop = () => (this.#ringing = this.#ringing.filter((other) => other !== phone))
@@ -172,12 +175,13 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     this.report('event_call_connected')
   }
 
-  /** Somebody else is at the other end now. */
+  /** Notes who is at the other end. */
   meet(other: Party): void {
     const { record } = this
     const { number, name } = other
     if (record.connectedNum === number && record.connectedName === name) {
-      // An agent's call to a customer is older than the customer's own part in it.
+      // An agent's call to a customer has its id for the CRMs already when the customer answers, who then gets the
+      // same.
       other.crmCallId ??= record.crm_call_id
       return
     }
@@ -194,14 +198,14 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     other?.tell({ type: 'event', event: CallNews.DTMF, uid: other.uid, [CallField.DIGIT]: digit })
   }
 
-  /** Goes from where it is, and stays on the line. */
+  /** Leaves the other party or the conference, and stays on the line. */
   leave(cause: Cause = Cause.HUNG_UP): void {
     const { place } = this
     this.place = undefined
     place?.left(this, cause)
   }
 
-  /** The other end has gone, or can't be reached. */
+  /** Called when the other end has gone, or can't be reached. */
   abandon(cause: Cause): void {
     if (this.consultation) this.consultation.fail(cause)
     else this.end(cause)
@@ -223,14 +227,17 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     this.tell({ type: 'event', event, ...this.record })
   }
 
-  /** To the user's clients. What their phone shows to colleagues may have changed with it. */
+  /** Tells the user's clients. What their phone shows to colleagues may have changed at the same time. */
   tell(event: CallEvent | CallDtmfEvent | CallRecordingEvent | CallStateEvent | ConferenceEvent): void {
     if (!this.person) return
     this.#exchange.pbx.clients.tell(event, this.person)
     this.#exchange.showPhone(this.person)
   }
 
-  /** What agents talk about with somebody outside is a customer's, who has one id for as long as they are on the line. */
+  /**
+   * Gives an agent's call with somebody outside the id by which CRMs know it. The caller keeps it for as long as they
+   * are on the line.
+   */
   #tieToCrms(other: Party): void {
     const { record, person } = this
     delete record.crm_call_id

@@ -21,7 +21,7 @@ export const Cause = {
   NETWORK_FAILURE: { status: 503, text: 'Network failure' },
 } as const satisfies Record<string, Cause>
 
-/** What is done at the phone. */
+/** What the phone's user does. */
 interface PhoneEvents {
   answered: []
   ended: [Cause]
@@ -34,11 +34,11 @@ export abstract class Phone extends EventEmitter<PhoneEvents> {
   readonly sipCallId: string | undefined
   isHolding = false
 
-  /** For a call that was placed on it: the other end rings. */
+  /** The other end of a call that was placed on this phone rings. */
   ringBack?(): void
-  /** For a call that was placed on it: the other end has answered. */
+  /** The other end of a call that was placed on this phone has answered. */
   connect?(): void
-  /** The exchange ends the call; no "ended" follows. */
+  /** Ends the call on the exchange's side, so that no "ended" follows. */
   abstract hangUp(cause: Cause): void
   abstract speak(): Int16Array | undefined
   abstract hear(frame: Int16Array): void

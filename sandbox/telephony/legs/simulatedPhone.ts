@@ -1,11 +1,14 @@
-// A phone that exists only in here: a desk phone, a mobile, somebody outside, an announcement.
+// A phone that exists only in the sandbox: a desk phone, a mobile, somebody outside, an announcement.
 import type { Voice } from '#sandbox/telephony/media/voices.ts'
 import { Cause, Phone } from './phone.ts'
 
 /** How long somebody takes to answer. */
 export const RINGING_MS = 1500
 
-/** What it does by itself, counted from now. Without anything it rings, or goes on, until it is told otherwise. */
+/**
+ * What the phone does by itself, and after how many milliseconds. Without anything it rings, or goes on, until it is
+ * told otherwise.
+ */
 export interface Script {
   answersAfter?: number
   endsAfter?: number

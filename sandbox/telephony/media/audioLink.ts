@@ -6,7 +6,7 @@ import { fromMuLaw, toMuLaw } from './sound.ts'
 
 /** Frames that came in a burst wait for their turn; more than these would be heard as a delay. */
 const MOST_WAITING_FRAMES = 8
-/** After so many beats those go that nobody has waited for. */
+/** After so many beats, the link drops the frames that have waited all the time: they would only delay the sound. */
 const BEATS_BETWEEN_CLEARINGS = 50
 
 export class AudioLink {
@@ -15,9 +15,9 @@ export class AudioLink {
   readonly #peer: RTCPeerConnection
   readonly #received: Int16Array[] = []
   #beats = 0
-  /** At any beat since the last clearing. */
+  /** How few frames have waited at any beat since the last clearing. */
   #fewestWaiting = Infinity
-  // The link's own count, whoever speaks: a receiver drops packets that jump.
+  // The link counts its packets itself, whoever speaks: a receiver drops those whose numbers jump.
   #sequenceNumber = 0
   #timestamp = 0
 
@@ -37,7 +37,8 @@ export class AudioLink {
       codecs: { audio: [werift.usePCMU()], video: [] },
       iceServers: [],
       iceLite: isServer,
-      // One address, and bound to it: with several, an answer may leave from another than the one that was asked.
+      // The link has a single address, and is bound to it: with several, an answer may leave from another than was
+      // asked.
       iceUseIpv4: false,
       iceUseIpv6: false,
       iceAdditionalHostAddresses: [address],
@@ -60,14 +61,14 @@ export class AudioLink {
     return this.#describe(await this.#peer.createAnswer())
   }
 
-  /** As from another network. */
+  /** Whether an offer looks for another way through the network, as after a change of networks. */
   asksForNewWay(offer: string): boolean {
     return nameOfWay(offer) !== nameOfWay(this.#peer.remoteDescription?.sdp)
   }
 
   async findNewWay(offer: string): Promise<string> {
     const answer = await this.answer(offer)
-    // The library does it by itself for the first way only.
+    // The library starts only the first way by itself.
     for (const transport of this.#peer.iceTransports) transport.start().catch(() => undefined)
     return answer
   }
@@ -81,7 +82,7 @@ export class AudioLink {
     await this.#peer.setRemoteDescription({ type: 'answer', sdp: withoutNamedCandidates(answer) })
   }
 
-  /** Called at every beat. */
+  /** Gives the next frame that has come. To be called at every beat. */
   receive(): Int16Array | undefined {
     const frame = this.#received.shift()
     this.#fewestWaiting = Math.min(this.#fewestWaiting, this.#received.length)
@@ -114,12 +115,12 @@ export class AudioLink {
     for (const transport of this.#peer.iceTransports) transport.connection.stunServer = undefined
     await this.#peer.setLocalDescription(description)
     const sdp = this.#peer.localDescription?.sdp ?? ''
-    // The library doesn't say so itself.
+    // The library doesn't say itself that this end only answers checks.
     return this.#isServer ? sdp.replace('t=0 0\r\n', '$&a=ice-lite\r\n') : sdp
   }
 }
 
-/** Each end gives its part of a way another one. */
+/** The name that an end has given to its way through the network. A new way has a new name. */
 const nameOfWay = (sdp = '') => /^a=ice-ufrag:(\S+)/m.exec(sdp)?.[1]
 
 /** A browser may hide its addresses behind names, which would be asked for on the whole local network. */

@@ -1,7 +1,7 @@
 // The beat at which sound moves: one frame for every 20 ms that have passed, however late the timer comes.
 import { FRAME_MS } from './sound.ts'
 
-/** After a longer stall the lost time is given up: nobody wants to hear it any more. */
+/** After a longer stall the lost time is given up: nobody wants to hear sound that is so late. */
 const MOST_FRAMES_AT_ONCE = 10
 
 export class Clock {

@@ -23,7 +23,7 @@ export function toMuLaw(samples: Int16Array): Uint8Array {
   })
 }
 
-/** One frame of everybody speaking at once; of nobody, silence. */
+/** Mixes one frame of everybody who speaks at once; if nobody does, it is silence. */
 export function mix(frames: Int16Array[]): Int16Array {
   return new Int16Array(FRAME_SAMPLES).map((_, index) => {
     const sum = frames.reduce((total, frame) => total + (frame[index] ?? 0), 0)
@@ -31,7 +31,7 @@ export function mix(frames: Int16Array[]): Int16Array {
   })
 }
 
-/** From 0 for silence to 1: the root of the mean square. */
+/** The loudness of samples, from 0 for silence to 1: the root of the mean square. */
 export function levelOf(samples: Int16Array): number {
   const energy = samples.reduce((sum, sample) => sum + sample * sample, 0)
   return Math.sqrt(energy / Math.max(samples.length, 1)) / FULL_SCALE
@@ -43,7 +43,7 @@ export function toWav(samples: Int16Array): Buffer {
   file.writeUInt32LE(file.length - 8, 4)
   file.write('WAVEfmt ', 8)
   file.writeUInt32LE(16, 16)
-  // Plain samples, one channel.
+  // In the header of a WAV file this says: plain samples, one channel.
   file.writeUInt16LE(1, 20)
   file.writeUInt16LE(1, 22)
   file.writeUInt32LE(SAMPLE_RATE, 24)
@@ -56,6 +56,9 @@ export function toWav(samples: Int16Array): Buffer {
   return file
 }
 
-/** At a constant bit rate a player knows the length without a header, which can't be written to a pipe. */
+/**
+ * Makes an MP3 file. Its bit rate is constant, so that a player knows the length without a header, which can't be
+ * written to a pipe.
+ */
 export const toMp3 = (samples: Int16Array): Promise<Buffer> =>
   convert(toWav(samples), '-f wav -i pipe:0 -ar 22050 -b:a 32k -f mp3 pipe:1')

@@ -10,8 +10,8 @@ export class TalkingMeter {
   #lastHeard = -Infinity
 
   /**
-   * Gives whether `isTalking` has changed.
-   * @param isOpen the others hear it
+   * Follows the sound, and gives whether `isTalking` has changed.
+   * @param isOpen whether the others hear it
    */
   follow(sound: Int16Array | undefined, isOpen: boolean): boolean {
     const now = performance.now()

@@ -1,8 +1,8 @@
-// What comes out of phones at which nobody sits.
+// The voices of simulated people: what comes out of phones at which nobody sits.
 import { createHash } from 'node:crypto'
 import { FRAME_MS, FRAME_SAMPLES, SAMPLE_RATE } from './sound.ts'
 
-/** Is asked for a frame, and given one, at every beat of the clock. */
+/** A voice gives a frame of sound at every beat of the clock, and may be given what it hears. */
 export interface Voice {
   speak(): Int16Array | undefined
   hear?(frame: Int16Array): void
@@ -10,7 +10,7 @@ export interface Voice {
 
 export const silent: Voice = { speak: () => undefined }
 
-/** Talks without end; the same speaker always sounds the same. */
+/** A voice that talks without end. The same speaker always sounds the same. */
 export function talking(speaker: string): Voice {
   let speech: Int16Array | undefined
   let at = 0
@@ -25,7 +25,7 @@ export function talking(speaker: string): Voice {
 
 const ECHO_DELAY_MS = 400
 
-/** Says what it has heard, late enough to be told from one's own voice. */
+/** A voice that repeats what it has heard, late enough to be told from one's own. */
 export function echoing(): Voice {
   const heard: Int16Array[] = []
   return {
@@ -43,7 +43,7 @@ const VOWELS = [
   [300, 870],
 ] as const
 
-/** Sounds like speech through a wall: syllables, words, and a breath after a few of them. */
+/** Makes something like speech through a wall: syllables, words, and a breath after a few of them. */
 export function babble(speaker: string, seconds: number): Int16Array {
   let draws = 0
   const random = () => createHash('sha256').update(`${speaker} ${draws++}`).digest().readUInt16BE() / 0x10000

@@ -16,10 +16,10 @@ import type { Softphone } from './softphone.ts'
 export class SipConnection {
   readonly line: Line
   readonly nonce = randomUUID()
-  /** By their Call-IDs. */
+  /** The calls of this connection, by their Call-IDs. */
   readonly calls = new Map<string, Softphone>()
   person: Person | undefined
-  /** Where calls reach the phone, while it is registered. */
+  /** The address at which calls reach the phone, while it is registered. */
   binding: { contact: string; deviceId: string } | undefined
   readonly tag = randomUUID()
 
@@ -27,16 +27,19 @@ export class SipConnection {
     this.line = line
   }
 
-  /** Faults pick a request by its method, such as "INVITE". */
+  /** Sends a request. Faults pick it by its method, such as "INVITE". */
   request(method: string, uri: string, content: Content): void {
     this.line.send(formatRequest(method, uri, content), method)
   }
 
-  /** Faults pick a response by status and method, such as "200 INVITE". */
+  /** Sends a response. Faults pick it by status and method, such as "200 INVITE". */
   respond(request: SipMessage, status: Status, content?: Content): void {
     this.line.send(formatResponse(request, status, this.tag, content), `${status} ${request.method}`)
   }
-  /** Gives whose phone it is, or answers the request itself: it may come again with a proof. */
+  /**
+   * Gives the extension whose phone has sent the request. Without a valid proof it refuses; the phone then may send
+   * one.
+   */
   authenticate(request: SipMessage, secretOf: (user: string) => string | undefined): string | undefined {
     const user = userIn(request.header('From'))
     const secret = secretOf(user)

@@ -3,11 +3,11 @@
 export type Headers = [name: string, value: string][]
 
 export class SipMessage {
-  /** Of a response: that of the request which it answers. */
+  /** The method of a request. A response has that of the request which it answers. */
   readonly method: string
-  /** Of a request. */
+  /** The address to which a request goes. */
   readonly uri: string = ''
-  /** 0 for a request. */
+  /** The status of a response; 0 for a request. */
   readonly status: number = 0
   readonly body: string
   readonly #headers: Headers
@@ -35,7 +35,7 @@ export class SipMessage {
     return this.header('Call-ID')
   }
 
-  /** Empty where there is none. */
+  /** The value of a header; empty where there is none. */
   header(name: string): string {
     return this.headers(name)[0] ?? ''
   }
@@ -72,7 +72,7 @@ export function formatRequest(method: string, uri: string, content: Content): st
   return format(`${method} ${uri} SIP/2.0`, content)
 }
 
-/** @param tag names the answering side, where the request doesn't yet */
+/** @param tag names the answering side, if the request doesn't name it yet */
 export function formatResponse(
   request: SipMessage,
   status: Status,
@@ -114,7 +114,7 @@ export function userIn(value: string): string {
   return user.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
 }
 
-/** Of a phone's address: each has made up one of its own. */
+/** The host in a phone's address. Each phone has made up one of its own, by which it is known again. */
 export const hostIn = (uri: string): string | undefined => /@([^;>]*)/.exec(uri)?.[1]
 
 export function parameterIn(value: string, name: string): string | undefined {

@@ -62,7 +62,7 @@ function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void
   )
 }
 
-/** Answers the request itself unless it gives the person. */
+/** Gives the person whose phone has sent the request, or refuses it. */
 function authenticate(pbx: Pbx, connection: SipConnection, request: SipMessage): Person | undefined {
   const people = settingsOf(pbx).webrtcEnabled ? pbx.company.people : []
   const find = (user: string) => people.find(({ extension }) => extension === user)

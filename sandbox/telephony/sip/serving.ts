@@ -5,9 +5,9 @@ import { SipConnection } from './connection.ts'
 import { SipMessage } from './message.ts'
 
 interface SipServer {
-  /** A request that belongs to no call. */
+  /** Takes a request that belongs to no call. */
   take: (request: SipMessage) => void
-  /** The phone has gone, but its calls don't know it yet. */
+  /** Called when the phone has gone, before its calls hear of it. */
   closed?: () => void
 }
 
@@ -17,7 +17,7 @@ export function serveSip(
   { take, closed }: SipServer,
 ): SipConnection {
   const connection = new SipConnection(line)
-  // So that the first call doesn't wait for it.
+  // The WebRTC library is loaded here, so that the first call doesn't wait for it.
   void loadWebRtc()
 
   function takeMessage(message: SipMessage): void {
@@ -31,7 +31,7 @@ export function serveSip(
 
   line.onText((text) => {
     const message = new SipMessage(text)
-    // Two line ends ask whether the connection is alive.
+    // With two empty lines a phone asks whether the connection is alive.
     if (text === '\r\n\r\n') line.send('\r\n', 'keep-alive')
     else if (message.isComplete) takeMessage(message)
     else log('A phone sent a frame that is no SIP message')

@@ -17,10 +17,10 @@ const DIRECTION = /^a=(sendrecv|sendonly|recvonly|inactive)/gm
 
 interface Dialog {
   callId: string
-  /** The values of "From" and "To" in what the PBX sends. */
+  /** The values of "From" and "To" in the PBX's requests. */
   local: string
   remote: string
-  /** Where its requests go. */
+  /** The address to which the PBX's requests go. */
   target: string
 }
 
@@ -35,9 +35,9 @@ export class Softphone extends Phone {
   override readonly sipCallId: string
   #connection: SipConnection
   readonly #dialog: Dialog
-  /** The phone's request, for a call that was placed on it. */
+  /** The phone's own request, if the call was placed on it. */
   readonly #placed: SipMessage | undefined
-  /** Of the PBX's own INVITE; its CANCEL, and the ACK of a refusal, have the same. */
+  /** The transaction of the PBX's INVITE. Its CANCEL, and the ACK of a refusal, have the same. */
   readonly #branch = randomUUID()
   #state: 'preparing' | 'ringing' | 'up' | 'over' = 'preparing'
   #sequence = 1
@@ -45,7 +45,7 @@ export class Softphone extends Phone {
   #description = ''
   #orphanTimer: NodeJS.Timeout | undefined
 
-  /** A call that the user places. It is handed on when it can be answered without waiting. */
+  /** Takes a call that the user places. It is handed on to `route` when it can be answered without waiting. */
   static takeCall(connection: SipConnection, invite: SipMessage, route: (phone: Phone) => void): void {
     const dialog = {
       callId: invite.callId,
@@ -61,7 +61,7 @@ export class Softphone extends Phone {
     )
   }
 
-  /** A call to the user. */
+  /** Rings the phone for a call to its user. */
   static ring(connection: SipConnection, { from, uid, answersItself }: Invitation): Softphone {
     const user = encodeURIComponent(from.number || 'anonymous')
     const phone = new Softphone(connection, {
@@ -107,7 +107,7 @@ export class Softphone extends Phone {
     else if (state === 'up') this.#sayGoodbye()
     else if (this.#placed) this.#connection.respond(this.#placed, status)
     this.#close()
-    // The answer to a cancelled INVITE is still to come.
+    // After a CANCEL, the phone still answers the INVITE, so the call has to be known until then.
     if (!isCancelled) this.#forget()
   }
 
@@ -129,7 +129,7 @@ export class Softphone extends Phone {
     else if (message.method !== 'ACK') this.#connection.respond(message, 405)
   }
 
-  /** Another connection brings the same phone back. */
+  /** Goes on over another connection, if that brings back the same phone. */
   follow(connection: SipConnection): void {
     const isSamePhone = hostIn(this.#dialog.target) === hostIn(connection.binding?.contact ?? '')
     if (!this.#orphanTimer || !isSamePhone) return
@@ -139,7 +139,7 @@ export class Softphone extends Phone {
     connection.calls.set(this.sipCallId, this)
   }
 
-  /** Its sound comes and goes no more, until it asks for another way. */
+  /** Cuts the call's sound, until the phone asks for another way through the network. */
   loseVoice(): void {
     this.#audio?.loseWay()
   }
@@ -162,7 +162,7 @@ export class Softphone extends Phone {
     }
   }
 
-  /** How the phone has answered the PBX's INVITE. */
+  /** Takes the phone's final answer to the PBX's INVITE. */
   #takeOutcome(response: SipMessage): void {
     if (this.#placed || this.#state === 'up') return
     const isAccepted = response.status < 300
@@ -173,7 +173,7 @@ export class Softphone extends Phone {
       const cause = [Cause.BUSY, Cause.DECLINED].find(({ status }) => status === response.status)
       if (this.#close()) this.emit('ended', cause ?? Cause.UNAVAILABLE)
     } else if (this.#state === 'over') {
-      // The answer and the CANCEL have crossed.
+      // The phone has answered before it got the CANCEL, so the call is ended as any other.
       this.#sayGoodbye()
       this.#forget()
     } else {
@@ -194,7 +194,10 @@ export class Softphone extends Phone {
     if (this.#state !== 'up') this.#end(Cause.HUNG_UP)
   }
 
-  /** Hold and resume change only the direction, so the last description serves as the answer. */
+  /**
+   * Takes a new offer within the call. Hold and resume change only the direction, so the last description serves as the
+   * answer.
+   */
   async #takeNewOffer(request: SipMessage): Promise<void> {
     if (this.#state !== 'up') {
       this.#connection.respond(request, 488)
@@ -202,7 +205,7 @@ export class Softphone extends Phone {
     }
     if (this.#audio?.asksForNewWay(request.body)) {
       const [origin = ''] = /^o=.*/m.exec(this.#description) ?? []
-      // The link itself goes both ways, held or not.
+      // The audio link always goes both ways, whether the call is held or not.
       const offer = request.body.replace(DIRECTION, 'a=sendrecv')
       const answer = await this.#audio.findNewWay(offer).catch(() => undefined)
       if (answer === undefined) {
@@ -219,7 +222,7 @@ export class Softphone extends Phone {
         /^(o=\S+ \S+) (\d+)/m,
         (_, origin: string, version: string) => `${origin} ${Number(version) + 1}`,
       )
-      // What the PBX offered to leave open, a phone's answer has settled.
+      // The PBX's offer left this open, and the phone's answer has settled it.
       .replace('a=setup:actpass', 'a=setup:passive')
     this.#connection.respond(request, 200, { headers: [CONTACT], sdp: this.#description })
     this.isHolding = offered === 'sendonly' || offered === 'inactive'
@@ -256,7 +259,7 @@ export class Softphone extends Phone {
     this.emit('ended', cause)
   }
 
-  /** Says whether the call was still open. */
+  /** Closes the call, and gives whether it was still open. */
   #close(): boolean {
     if (this.#state === 'over') return false
     this.#state = 'over'

@@ -117,7 +117,7 @@ export function writeDirectChats(data: ChatData): void {
       .read()
 }
 
-/** Tomasz's has 300 messages; Priya's one of every kind. */
+/** The chat with Tomasz has 300 messages; Priya's has one of every kind. */
 function writeLongChats(withNora: (other: Who, minutesAgo: number) => Script): void {
   const tomasz = withNora('tomasz', 200 * DAY)
   pinSession(tomasz.as('nora'))

@@ -60,7 +60,7 @@ export function writeGroups(data: ChatData): void {
   })
   mute(alarms.as('nora'), true)
   alarms.talk(29 * DAY, ['samuel', 'Everything from the field goes here']).read()
-  // Not Nora's backlog: a newcomer's first badge would be "99+", and stay so whatever arrives.
+  // Nora has read these: with such a backlog, a newcomer's first badge would be "99+", and stay so whatever arrives.
   alarms
     .chatter(['gulsah', 'kwabena', 'agnieszka', 'samuel'], 120, 20 * DAY, 9 * DAY)
     .delivered()
@@ -89,7 +89,7 @@ export function writeGroups(data: ChatData): void {
   fair.read()
 }
 
-/** The one that is pinned on top, with a bit of everything. */
+/** The group that is pinned on top, with a bit of everything. */
 function writeHarbour(data: ChatData): void {
   const group = { id: 'harbour', name: 'Gdańsk harbour rollout' }
   const harbour = new Script(data, 21 * DAY, 'nora', ['tomasz', 'amara', 'soren', 'priya', 'nguyet'], group)

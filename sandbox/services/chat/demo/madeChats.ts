@@ -5,7 +5,7 @@ import { smallTalk } from './smallTalk.ts'
 
 export interface HistorySize {
   chats: number
-  /** In each. A first synchronisation brings the newest hundred. */
+  /** How many messages each group has. A first synchronisation brings the newest hundred. */
   messages: number
 }
 

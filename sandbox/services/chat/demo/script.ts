@@ -42,7 +42,7 @@ export type Who = keyof typeof EXTENSIONS
 export const everybody = Object.keys(EXTENSIONS) as Who[]
 export const idOf = (who: Who): string => userIdOf(EXTENSIONS[who])
 
-/** In minutes. */
+/** A day in minutes. */
 export const DAY = 24 * 60
 
 const MINUTE_IN_NS = 60_000_000_000n
@@ -57,7 +57,7 @@ export class Script {
   readonly #id: string
   #time = 0n
 
-  /** @param others one for a chat of two; a group has a name and an id */
+  /** @param others one person for a chat of two, or a group with its name and id */
   constructor(
     data: ChatData,
     minutesAgo: number,
@@ -88,12 +88,12 @@ export class Script {
     return this
   }
 
-  /** For the operations that have no shorter way here. */
+  /** Gives what the server's own operations take, for those that have no shorter way here. */
   as(who: Who): Visit {
     return enter({ server: this.#server, userId: idOf(who) }, this.#id)
   }
 
-  /** Gives the message's id. */
+  /** Writes a message, and gives its id. */
   say(
     who: Who,
     content: string,
@@ -112,13 +112,13 @@ export class Script {
     )
   }
 
-  /** Lines that follow each other a minute or two apart. */
+  /** Writes lines that follow each other a minute or two apart. */
   talk(minutesAgo: number, ...lines: [Who, string][]): this {
     for (const [at, [who, text]] of lines.entries()) this.ago(minutesAgo - at * 1.5).say(who, text)
     return this
   }
 
-  /** Small talk from one time to another, in bursts. */
+  /** Writes small talk from one time to another, in bursts. */
   chatter(speakers: Who[], count: number, from: number, to: number, options?: Options): this {
     const BURST = 6
     for (let at = 0; at < count; at++) {
@@ -137,14 +137,14 @@ export class Script {
     return this
   }
 
-  /** Everybody has read all so far, in the threads too. */
+  /** Everybody reads all that was written so far, in the threads too. */
   read({ but }: { but?: Who } = {}): this {
     return this.#forAll((visit, id, thread) => {
       if (!but || visit.userId !== idOf(but)) markSeen(visit, id, thread)
     })
   }
 
-  /** All so far has reached everybody. */
+  /** All that was written so far reaches everybody. */
   delivered(): this {
     return this.#forAll((visit, id) => markDelivered(visit, [id]))
   }

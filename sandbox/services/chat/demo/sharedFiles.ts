@@ -3,7 +3,7 @@ import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { demoFiles, sizeOfDemoFile, type DemoFile, type DemoFileName } from '#sandbox/files/demoFiles.ts'
 import type { ChatData } from '#sandbox/services/chat/model.ts'
 
-/** Puts the file there, and gives its record. */
+/** Puts a demo file on the file service, and gives its record. */
 export function addDemoFile({ files }: ChatData, key: DemoFileName): StoredFile {
   const { source, name, type, thumbnail }: DemoFile = demoFiles[key]
   const record: StoredFile = { id: `demo-${source}`, name, type, size: sizeOfDemoFile(source) }

@@ -26,6 +26,6 @@ const SAYINGS = [
   'Let’s talk about it tomorrow, I have to catch my train',
 ]
 
-/** The same for the same number. */
+/** Gives a sentence, which is always the same for the same number. */
 export const smallTalk = (at: number): string =>
   (SAYINGS[at % SAYINGS.length] ?? '').replace('{n}', String(100 + ((at * 37) % 900)))
