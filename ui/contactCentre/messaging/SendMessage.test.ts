@@ -61,3 +61,19 @@ test('a box that was emptied leaves nothing behind: every conversation of a year
   }
   expect(drafts.tickets.get('c')).toEqual(newTicketDraft())
 })
+
+test('a double click on the word for colleagues only doesn’t open the note to the customer', async () => {
+  useCurrentAgentStore().setAgentNumber('2001')
+  const tickets = useTicketsStore()
+  tickets.setTickets([ticketOf('d')])
+  const ticket = tickets.getTicketById('d')!
+  const { root } = mount(SendMessage, { ticket })
+  const words = [...root.querySelectorAll<HTMLElement>('.toggle > label[aria-hidden]')]
+  const click = async (word: string) => {
+    words.find(({ textContent }) => textContent === word)?.click()
+    await nextTick()
+    return isPrivate(ticket)
+  }
+  expect([await click('Private'), await click('Private')]).toEqual([true, true])
+  expect([await click('Public'), await click('Public')]).toEqual([false, false])
+})
