@@ -572,7 +572,7 @@ test('agents are told of what customers write to them and of what waits, as long
     ['others', 'automatic', 'Agent/2002'],
   ] as const)
     service.tell('chat_room_event', { ticket_id, msg_id: '8', info: { name: 'assigned', type, agent_id } })
-  service.tell('ticket_assigned', { ticket_id: 'new', agent_id: 'Agent/2002' })
+  for (const agent_id of [MINE, 'Agent/2002']) service.tell('ticket_assigned', { ticket_id: 'new', agent_id })
   expect(announced).toEqual([
     'a',
     'new',

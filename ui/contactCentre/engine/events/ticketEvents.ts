@@ -62,7 +62,8 @@ function addTicket(record: OmniTicketRecord): void {
 /** Somebody has it now, or it is back in a queue. */
 function place(ticket: Ticket): void {
   const tickets = useTicketsStore()
-  takeBackNotice(ticket)
+  // The user may be told that it is theirs before it is.
+  if (!ticket.isMyTicket || !ticket.isAnnounced) takeBackNotice(ticket)
   removeFormerOf(ticket)
   if (ticket.isMyTicket) tickets.moveToTop(ticket)
   else if (!ticket.isAssigned) tickets.moveToBottom(ticket)
