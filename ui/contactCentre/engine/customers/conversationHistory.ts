@@ -108,10 +108,13 @@ const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket
   hasMoreMessages: true,
 })
 
-/** In place of what is held. Never rejects: the ticket tells of a failure. */
-export async function loadHistory(ticket: Ticket, limit?: number): Promise<void> {
+/** In place of what is held, and of a contact as much. Never rejects: the ticket tells of a failure. */
+export async function loadHistory(
+  ticket: Ticket,
+  limit = Math.max(PAGE_LENGTH, ticket.customerHistory.tickets.length),
+): Promise<void> {
   const contactId = ticket.linkedContact?.id
-  const page = await fetchHistory(ticket, limit ? { limit } : {}).catch((error: unknown) => {
+  const page = await fetchHistory(ticket, { limit }).catch((error: unknown) => {
     logger.omni.info('No history', { ticket: ticket.id, error: String(error) })
   })
   // It is another customer's by now.
