@@ -58,6 +58,21 @@ test('empty and refused pages go to the sessions that asked', async () => {
   }
 })
 
+test('a refused page makes no history out of what was never sent', async () => {
+  const { server, device } = await openOffice({ chats: 1, messages: 3 })
+  const nora = await (await device('nora')).signIn()
+  await nora.page.database().clearChats()
+  server.setConnected(false)
+  const unsent = nora.write('group-1', 'Not sent')
+  const page = async () => {
+    const answer = nora.answer('chat_messages_fetched', () => nora.api.messagesFetch(nora.session('group-1')))
+    return (await answer)[0].map(({ id }) => id)
+  }
+  expect(await page()).toEqual([unsent.id])
+  server.setConnected(true)
+  expect(await page()).toHaveLength(4)
+})
+
 test('a page has the newest reply before each root, and comes without one that the server owes', async () => {
   const { sandbox, server, device } = await openOffice({ chats: 1, messages: 3 })
   for (const thread_id of ['group-1-1', 'group-1-2'])

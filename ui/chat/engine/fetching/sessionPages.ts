@@ -99,6 +99,7 @@ export async function handleMessagesFetched(
   records: MessageRecord[],
   actionId: string,
   db: IDatabaseService,
+  isRefused: boolean,
 ): Promise<void> {
   const [first] = records
   const asked = outstanding().take(actionId, ({ sessionId }) => !first || first.session_id === sessionId)
@@ -108,11 +109,14 @@ export async function handleMessagesFetched(
   // The server's newest page lacks what has never reached it.
   if (actionId === ChatActionIds.FETCH)
     messages.push(...unsentIn(sessionId).filter(({ id }) => !records.some((record) => record.id === id)))
-  // The sender hears only of what is stored; the reader gets the page in any case.
-  const isStored = await db.addMultiple(messages).then(
-    () => true,
-    () => false,
-  )
+  // The sender hears only of what is stored; the reader gets the page in any case. Stored after a refusal, what was never
+  // sent would pass for the session's whole history.
+  const isStored =
+    !isRefused &&
+    (await db.addMultiple(messages).then(
+      () => true,
+      () => false,
+    ))
   const page = messages.toSorted((a, b) => Number(b.timestamp - a.timestamp))
   if (actionId === ChatActionIds.FETCH) {
     if (isStored) await messageSendDeliveredList(db, sessionId, messages)
