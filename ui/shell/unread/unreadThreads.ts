@@ -2,7 +2,8 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
-import type { Thread } from '#ui/chat/records/thread.ts'
+import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
+import { Thread } from '#ui/chat/records/thread.ts'
 import { tLabel } from '#ui/foundation/internationalisation.ts'
 import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -40,9 +41,13 @@ export const unreadThreads: UnreadKind = {
     threads.value.map((thread) => ({
       key: `thread-${thread.id}`,
       icon: 'messages-square',
-      text: `${tLabel('notifications.thread')} ${thread.name}`,
+      text: `${tLabel('notifications.thread')} ${threadTitle(thread)}`,
       count: thread.unread,
       open: () => ChatAPI.tryToOpenThread(thread),
     })),
-  tray: () => ({ unreadThreads: threads.value }),
+  tray: () => ({
+    unreadThreads: threads.value.map(
+      (thread) => new Thread(Object.assign({}, thread, { name: threadTitle(thread) })),
+    ),
+  }),
 }
