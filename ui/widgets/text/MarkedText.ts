@@ -4,11 +4,19 @@ import { splitMatches } from '#ui/chat/engine/text/highlighting.ts'
 import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 
 /** With emoji or brackets in it, a node takes the browser a time that grows with the square of its length. */
-const NODE = /[^]{1,499}(?:\s|$)|[^]{1,500}/gu
+const NODE = /[^]{1,499}(?:\s|$)|[^]{1,500}\p{M}*/gu
+
+/** In scripts without blanks, browsers look for a line's end by a dictionary, in all nodes up to the next break. */
+const BY_DICTIONARY = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]$/u
+
+const nodesOf = (text: string): (string | VNode)[] =>
+  (text.match(NODE) ?? ['']).flatMap((node, at, { length }) =>
+    at < length - 1 && BY_DICTIONARY.test(node) ? [node, h('wbr')] : node,
+  )
 
 export const marked = (text: string, pattern?: RegExp): (string | VNode)[] =>
   splitMatches(withoutPiledAccents(text), pattern).flatMap<string | VNode>((piece) =>
-    piece.marked ? h('mark', piece.text) : (piece.text.match(NODE) ?? ''),
+    piece.marked ? h('mark', piece.text) : nodesOf(piece.text),
   )
 
 export const MarkedText = ({ text, pattern }: { text: string; pattern?: RegExp }) => marked(text, pattern)
