@@ -14,9 +14,11 @@ import {
   describeLoginFailure,
   failureCode,
   LoginFailure,
+  missingPin,
   ProxyRefusal,
 } from '#ui/login/engine/failures.ts'
 import type { LoginContext, LoginEvent, Plan } from '#ui/login/engine/loginEvents.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 type EventOf<Type extends LoginEvent['type']> = Extract<LoginEvent, { type: Type }>
 type Changes = Partial<LoginContext>
@@ -81,8 +83,13 @@ export function sessionEnds({ lastSession, shortSessions }: LoginContext): Chang
 /** @param wasAnswered the server was there */
 export function attemptFails(context: LoginContext, error: unknown, wasAnswered: boolean): Changes {
   const portal = error instanceof ProxyRefusal ? (error.portal ?? context.portal) : ''
-  return { errorMessage: describeLoginFailure(error), portal, plan: planAfter(context, error, wasAnswered) }
+  const errorMessage = lacksPin(context, error) ? missingPin : describeLoginFailure(error)
+  return { errorMessage, portal, plan: planAfter(context, error, wasAnswered) }
 }
+
+/** The PBX wants an agent's PIN, and none was sent. */
+export const lacksPin = ({ userAccount }: LoginContext, error: unknown): boolean =>
+  failureCode(error) === AuthErrorType.AGENT_PIN_INVALID && !userAccount?.agent?.pin
 
 function planAfter({ attempts, editionsOnlyAuth }: LoginContext, error: unknown, wasAnswered: boolean): Plan {
   // A user reads that, and asks again.

@@ -54,8 +54,12 @@ export function isAgentError(code: number | undefined): code is number {
 export const couldNotCheck = (code: number | undefined): boolean =>
   code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED || code === SIGN_ON_SERVER_ERROR
 
-export const tellsOfWrongPin = (errorMessage: string): boolean =>
-  errorMessage === getCCAuthErrorDescription(AuthErrorType.AGENT_PIN_INVALID)
+/** What was sent without one isn't called wrong. */
+export const missingPin = phrase('login.agent-pin-is-missing')
+
+/** The user goes on at the PIN. */
+export const asksForPin = (errorMessage: string): boolean =>
+  errorMessage === missingPin || errorMessage === getCCAuthErrorDescription(AuthErrorType.AGENT_PIN_INVALID)
 
 /** Never empty, so that a sign-in that was given up can be told from one that was cancelled. */
 export function describeLoginFailure(error: unknown): string {

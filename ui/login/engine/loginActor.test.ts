@@ -55,18 +55,17 @@ beforeEach(() => {
   sessionStorage.clear()
 })
 
-test('storage holds the accounts and no secret, and neither does the most verbose log', async () => {
+test('only the storage of the tab holds a secret, the PIN’s hash, and neither does the most verbose log', async () => {
   localStorage.setItem('log-verbose', 'true')
   const page = await load()
   page.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
   page.send({ type: 'ACCOUNT.SAVE', account: nora })
   page.send(submit)
   page.send({ type: 'ERROR', message: 'an old error' })
-  const stored = ['login-machine', 'login-machine-account', 'login-machine-state'].map(
-    (key) => `${localStorage.getItem(key)}${sessionStorage.getItem(key)}`,
-  )
-  expect(stored.join()).toContain('2001')
-  expect(stored.join()).not.toMatch(/secret-password|pin-hash|an old error/)
+  const [shared, own] = [JSON.stringify(localStorage), JSON.stringify(sessionStorage)]
+  expect(shared).toContain('2001')
+  expect(shared).not.toContain('pin-hash')
+  expect(shared + own).not.toMatch(/secret-password|an old error/)
 
   const { logger } = await import('#ui/foundation/logger.ts')
   const logged = JSON.stringify(logger.getEntries())
@@ -75,10 +74,13 @@ test('storage holds the accounts and no secret, and neither does the most verbos
 
   const next = await load()
   expect(next.context()).toMatchObject({
-    userAccount: { id: nora.id, agent: { number: '2001' } },
+    userAccount: { id: nora.id, agent: { number: '2001', pin: 'pin-hash' } },
     savedAccounts: [{ id: nora.id }],
     errorMessage: '',
   })
+  sessionStorage.clear()
+  const newTab = await load()
+  expect(newTab.context().userAccount?.agent).toEqual({ number: '2001', pin: '' })
 })
 
 test.each([
@@ -118,6 +120,20 @@ test('a new tab takes over the session, a tab that signed out does not', async (
   expect((await load()).state()).toBe('loggedIn')
   localStorage.removeItem('cvpws')
   expect((await load()).state()).toBe('idle')
+})
+
+test('a tab goes on as whoever another tab has signed in since, with their edition', async () => {
+  const first = await load()
+  first.send({ type: 'ACCOUNT.SAVE', account: nora })
+  const storageOfFirst = Object.fromEntries(Object.entries(sessionStorage))
+  sessionStorage.clear()
+  const second = await load()
+  second.send({ type: 'ACCOUNT.SAVE', account: { ...nora, id: 'pbx.test-2', edition: 1 } })
+  proxyToken()
+  // It has lost the session to the second one.
+  first.send({ type: 'RESET' })
+  Object.assign(sessionStorage, storageOfFirst)
+  expect((await load()).context().userAccount).toMatchObject({ id: 'pbx.test-2', edition: 1 })
 })
 
 test('a record of another version is dropped, one that is no record is left', async () => {

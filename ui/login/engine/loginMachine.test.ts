@@ -62,9 +62,19 @@ test.each<[string, unknown, LoginState, string]>([
   ['a wrong PIN', new ProxyRefusal(176), 'idle', 'The agent PIN is wrong.'],
 ])('%s', async (_, reason, state, errorMessage) => {
   answer.mockRejectedValueOnce(reason)
-  actor.send(submit)
+  actor.send({ ...submit, agentPin: 'h' })
   await reach('authenticating')
   expect((await reach(state)).context.errorMessage).toBe(errorMessage)
+})
+
+test('a new tab, which has the token but not the agent’s PIN, asks for that alone', async () => {
+  actor.send({ type: 'ACCOUNT.SAVE', account: account('nora', { edition: 2, agent: { number: '1' } }) })
+  answer.mockRejectedValueOnce(new ProxyRefusal(176))
+  actor.send({ type: 'LOGIN.AUTH_TOKEN' })
+  expect((await reach('selectingEdition')).context.errorMessage).toBe('Enter your agent PIN.')
+  answer.mockResolvedValueOnce(signedIn)
+  actor.send({ type: 'EDITION.CONFIRM', edition: 2, agentNumber: '1', agentPin: 'h' })
+  await reach('loggedIn')
 })
 
 test('a choice of edition is confirmed with the agent data, and corrected where these are wrong', async () => {

@@ -12,6 +12,7 @@ import {
   changeHost,
   confirmEdition,
   initialContext,
+  lacksPin,
   removeAccount,
   saveAccount,
   selectAccount,
@@ -96,6 +97,8 @@ const login = setup({
     isFirstLogin: ({ event }) => failureCode(errorOf(event)) === AuthErrorType.FIRST_TIME,
     isAgentAuthErrorFromEditionSelect: ({ context, event }) =>
       context.authInitiatedFromEditionSelect && isAgentError(failureCode(errorOf(event))),
+    /** As in a new tab, which has the token of the others. */
+    lacksOnlyPin: ({ context, event }) => context.byToken && lacksPin(context, errorOf(event)),
     isSelectedAccount: ({ context }, id: string) => context.userAccount?.id === id,
   },
 })
@@ -276,6 +279,7 @@ export const loginMachine = login.createMachine({
             target: 'selectingEdition',
             actions: explainFailure(true),
           },
+          { guard: 'lacksOnlyPin', target: 'selectingEdition', actions: explainFailure(true) },
           giveUp,
         ],
       },

@@ -25,6 +25,9 @@ export function answerRefusal(code: number, message: string): ProxyRefusal {
   if (isAgentError(code)) {
     // The link stays for another try on it.
     commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+    // A new tab hasn't asked which ones there are.
+    const { edition, allowedEditions } = store.state
+    if (edition && allowedEditions.length === 0) commit('SET_ALLOWED_EDITIONS', [edition])
     return new ProxyRefusal(code)
   }
   // Without it the PBX asks for a code again.
