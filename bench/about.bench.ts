@@ -70,7 +70,7 @@ async function longestTaskWhileAttaching(stage: Stage): Promise<number> {
     await page.waitForFunction(
       () => [...document.querySelectorAll('video')].filter(({ videoWidth }) => videoWidth > 0).length === 4,
     )
-    // A task is reported after its end.
+    // A long task is reported only after its end, so this waits until the page is idle.
     await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle, { timeout: 1000 })))
     return Math.max(0, ...(await tasks.jsonValue()))
   } finally {

@@ -16,7 +16,7 @@ const GROUPS = ['Alpha', 'Beta']
 /** A silent link is noticed after two probes, and the program then waits longer after each failure. */
 const PATIENCE_MS = 180_000
 const THINKING_MS = 500
-/** From there on, the list says "99+". */
+/** The highest number of unread messages that the list shows; above it, it says "99+". */
 const MOST_COUNTED = 99
 
 interface Desk {

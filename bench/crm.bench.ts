@@ -10,7 +10,7 @@ import type { ObjectField } from '#ui/crm/crm.wire.ts'
 
 const LONG_TASK_MS = 50
 
-/** From the first search that leaves the page to the caller's name on it. */
+/** The time from the first search that leaves the page until the caller's name is on it. */
 async function timeToName(stage: Stage, { page, email }: Client): Promise<number> {
   const named = await page.evaluateHandle(() => {
     performance.clearResourceTimings()

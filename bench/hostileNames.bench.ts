@@ -11,7 +11,7 @@ import {
 } from '#e2e/messages/hostileTexts.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
-/** As a field of one line takes it, and no longer than a thread's name may be. */
+/** A text as a field of one line takes it, and no longer than a thread's name may be. */
 const asName = (text: string) =>
   text
     .replaceAll(/[\r\n]/g, ' ')

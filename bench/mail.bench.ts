@@ -106,7 +106,7 @@ const timeMails = (page: Page, ticket: string) =>
     { ticket_id: ticket, rounds: ROUNDS, quotes: demoMails.quotes() },
   )
 
-/** From the click on a conversation to its newest mail. */
+/** The time from a click on a conversation until its newest mail is shown. */
 const timeOpening = (page: Page, subject: string) =>
   page.evaluate(async (name) => {
     const row = Array.from(document.querySelectorAll<HTMLElement>('.tickets-list-item')).find(
@@ -118,7 +118,7 @@ const timeOpening = (page: Page, subject: string) =>
     return performance.now() - start
   }, subject)
 
-/** Each key's way to the screen, as the browser tells it. */
+/** The milliseconds from each key to the frame that shows it. */
 async function timeKeys(page: Page): Promise<number[]> {
   const form = page.locator('.send-email')
   await form.getByRole('button', { name: 'Forward', exact: true }).click()

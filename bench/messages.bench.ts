@@ -113,8 +113,8 @@ async function jumps(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> 
     )
     await page.mouse.wheel(0, -WHEEL_PX)
     await wait(16)
-    // The new thread's preview makes its row higher, which must not move the list. So it has to be there before the
-    // wheel brings that row into view.
+    // A thread's preview that appears in view moves what is below it, which would count as a jump. So the wheel waits
+    // for the preview before it brings the thread's row into view.
     if (turns % 10 === 1) await aside?.waitFor({ state: 'attached' })
     if (turns % 10 === 1) aside = undefined
     if (turns % 10 !== 9) continue
@@ -170,7 +170,7 @@ async function typeInto(field: Locator, keys: number): Promise<number[]> {
       requestAnimationFrame(() => setTimeout(() => taken.push(performance.now() - timeStamp)))
     return taken
   })
-  // A tab behind another draws once a second.
+  // The tab comes to the front, since one behind another draws only once a second.
   await field.page().bringToFront()
   await field.focus()
   for (let key = 0; key < keys; key++) {

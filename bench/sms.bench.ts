@@ -54,7 +54,7 @@ async function underLoad(stage: Stage): Promise<Figure[]> {
   ]
 }
 
-/** From the click to the frame that shows the last message. */
+/** The time from a click on a conversation to the frame that shows its last message. */
 const timeOpening = (page: Page) =>
   row(page, numberOf(0)).evaluate(async (element: HTMLElement) => {
     const start = performance.now()

@@ -1,4 +1,4 @@
-// On a busy machine a task also lasts while it waits for a processor; a trace tells the two apart.
+// Measures a page's tasks in processor time, by a trace: on a busy machine a task also lasts while it waits.
 import assert from 'node:assert/strict'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'

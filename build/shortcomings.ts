@@ -12,7 +12,7 @@ export function lackBeforehand({ windowsSignBrand }: BrandData, platform = proce
     : ''
 }
 
-/** Empty for a failure that isn't the machine's. */
+/** What the machine lacked, going by the failure; empty if the failure has another cause. */
 export function lackBehind(failure: unknown, hasElectron: boolean): string {
   if (!(failure instanceof Error) || !NO_NETWORK.test(failure.message)) return ''
   return hasElectron

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 
 export interface Display {
   name: string
-  /** Of the window that has the focus. */
+  /** The title of the window that has the focus. */
   title(): Promise<string>
   /** The number of a window with that in its title; empty when none can be seen. */
   window(title: string): Promise<string>

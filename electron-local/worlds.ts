@@ -18,8 +18,8 @@ type Letter =
   | { kind: 'forget'; target: number }
 
 /**
- * Letters travel in an envelope that the other world empties: the event lives until a full collection, and every small
- * one would otherwise hold on to a copy of its content.
+ * Each world takes the letter out of its own copy of the envelope. The event that carries it lives until a full
+ * collection, and would otherwise hold on to the letter.
  */
 type Envelope = Letter[]
 

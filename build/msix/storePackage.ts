@@ -6,7 +6,7 @@ import type { MsixConfig } from '#host/brand/oemList.ts'
 import { outputFolderOf } from '../brand.ts'
 
 export interface MsixManifestOptions {
-  /** The asset name. */
+  /** The asset name of the brand. */
   brand: string
   appName: string
   companyName: string

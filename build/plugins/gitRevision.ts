@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import type { Plugin } from 'vite'
 
-/** Empty outside a repository. */
+/** The commit of the sources; empty outside a repository. */
 function readRevision(): string {
   const { DRONE_COMMIT_SHA } = process.env
   if (DRONE_COMMIT_SHA) return DRONE_COMMIT_SHA.slice(0, 7)

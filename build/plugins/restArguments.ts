@@ -1,5 +1,5 @@
-// Libraries written for old browsers collect the rest of a function's arguments in a loop. The minifier shortens that to one
-// that copies them twice: mails took three times as long to clean.
+// Rewrites the loops in which libraries for old browsers collect the rest of a function's arguments. The minifier would
+// shorten them to loops that copy the arguments twice: mails took three times as long to clean.
 import type { Plugin } from 'vite'
 
 const LOOP =

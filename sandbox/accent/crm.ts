@@ -43,7 +43,7 @@ function record(values: Fields): void {
   }
 }
 
-/** By resource, what changes an answer. The answer stands in the field `answer`. */
+/** By resource, what gives an answer its second form. The answer stands in the field `answer`. */
 const forms: Record<string, (holder: Fields) => void> = {
   [CrmResource.INTEGRATIONS]: list('answer'),
   [CrmResource.DESCRIBE]: list('answer', list('fields', field)),
@@ -53,7 +53,7 @@ const forms: Record<string, (holder: Fields) => void> = {
   [CrmResource.OBJECTS]: inside('answer', record),
 }
 
-/** "describe" in "/api/org/default/crm/tidewater/describe". */
+/** The resource that a path names: "describe" in "/api/org/default/crm/tidewater/describe". */
 const resourceOf = (path: string): string | undefined => {
   const [first, second] = path.split(`${CRM_PATH}/`)[1]?.split('/') ?? []
   return second ?? first

@@ -33,7 +33,7 @@ export class Conference implements Place {
   readonly number: string
   readonly name: string
   readonly members = new Map<Leg, Member>()
-  /** The phone numbers that are being called in: for each job's id, the function that calls it off. */
+  /** The numbers that are called in and still ring: for each job's id, the function that calls it off. */
   readonly jobs = new Map<string, () => void>()
   readonly #exchange: Exchange
   readonly #dynamic: 0 | 1

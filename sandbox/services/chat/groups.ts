@@ -20,7 +20,7 @@ function groupOf(visit: Visit): Group {
   return visit.chat.group
 }
 
-/** A group without an administrator is everybody's. */
+/** The group, for somebody who may administer it. Without an administrator, every member may. */
 function administered(visit: Visit): Group {
   const group = groupOf(visit)
   if (group.admin && group.admin !== visit.userId) throw notAllowed()
@@ -124,7 +124,7 @@ export function share(visit: Visit): void {
   const group = administered(visit)
   if (group.isShared) return
   group.isShared = true
-  // Some members see them for the first time.
+  // The threads count as changed, since some members see them for the first time.
   touch(visit, ...visit.chat.threads.values())
   announce(visit, 'chat_event_group_transformed', record(visit, { event: 'group_transformed' }))
 }

@@ -70,7 +70,7 @@ export function login(pbx: Pbx): Service {
     const described: LoginReplyRecord = {
       ...describeSession(pbx, signIn, record.edition ?? person.editions[0]),
       ...(tfa_required && { tfa_required }),
-      // The device is trusted from here on, by a new token.
+      // The device was trusted before and stays so, by a new token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
     }
     const { first, second: untold } = speakInTwo(described)

@@ -93,7 +93,8 @@ export class SignInRules {
   }
 
   /**
-   * Whether a second factor is still to be given. Some people have none, and it is asked only once on a trusted device.
+   * Whether a second factor is still to be given. Some people have none, and a code that came with the login or a
+   * trusted device makes the question needless.
    */
   needsSecondFactor(person: Person, record: LoginRecord): boolean {
     const { token, sso_token, tfa_token, timestamp = 0, otp_code } = record
