@@ -54,7 +54,7 @@ export function useClickToDial(): void {
     [waiting, isSoftphone, () => store.state.isSipRegistered],
     ([number, bySoftphone, isRegistered], _, onCleanup) => {
       if (!number || !store.state.isClickToDialConfirmed) return
-      // Who wants to confirm all numbers finds it in the dial pad.
+      // Users who want to confirm all numbers find this one in the dial pad.
       if (store.state.preferences.phone.confirmNumber) return
       if (bySoftphone && !isRegistered) return
       if (steadyNow() > clickedAt + SOFTPHONE_WAIT_MS) return

@@ -1,6 +1,6 @@
 // A break in long work, in which the page can answer the user.
 
-/** It uses no timer, since each timer takes a second in a hidden tab. */
+/** Resolves in a new task. It uses no timer, since each timer takes a second in a hidden tab. */
 export function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {

@@ -18,7 +18,7 @@ interface Line<Value> {
 
 const text: Kind<string | null> = { read: (saved) => saved, write: String }
 
-/** From 0 up. */
+/** A number from 0 up. */
 const number: Kind<number | null> = {
   read: (saved) => (saved !== null && Number(saved) >= 0 ? Number(saved) : null),
   write: String,
@@ -51,7 +51,7 @@ const ofUser =
   (userId: string): Line<Value> =>
     line(key + userId, kind)
 
-/** One field of a record that has others. */
+/** A setting that is one field of a stored record. */
 const field = <Value>(
   key: string,
   name: string,

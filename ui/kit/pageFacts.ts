@@ -3,7 +3,7 @@
 export interface PageFacts {
   /** The folder of the theme whose pictures show; none while the page doesn't know it yet. */
   pictureTheme: () => string | undefined
-  /** Whose choices are remembered; empty while nobody is signed in. */
+  /** The user whose choices are remembered; empty while nobody is signed in. */
   userId: () => string
 }
 

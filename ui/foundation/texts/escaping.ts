@@ -12,7 +12,7 @@ const replaceTag = (character: string): string => entities[character] ?? charact
 
 export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, replaceTag)
 
-/** In one pass, so that an entity which the user typed stays as typed. */
+/** Decodes in one pass, so that an entity which the user typed stays as typed. */
 export const decodeTags = (text: string): string =>
   // Looking is quicker than replacing: few of the thousands of texts in a login have any.
   text.includes('&')

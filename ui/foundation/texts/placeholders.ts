@@ -2,11 +2,11 @@
 
 const WHATSAPP_PLACEHOLDER_REGEX = /\{\{(\d+)\}\}/g
 
-/** As they stand in the text, repeats included. */
+/** The numbers of the places as they stand in the text, repeats included. */
 export const extractPlaceholdersInOrder = (message: string): number[] =>
   [...message.matchAll(WHATSAPP_PLACEHOLDER_REGEX)].map(([, digits]) => Number(digits))
 
-/** Each once, ascending. */
+/** The numbers of the places, each once, ascending. */
 export const extractPlaceholderNumbers = (message: string): number[] =>
   [...new Set(extractPlaceholdersInOrder(message))].sort((a, b) => a - b)
 
@@ -24,7 +24,7 @@ export type PlaceholderValues = Readonly<Record<number, string>>
 export const fillPlaceholders = (message: string, values: PlaceholderValues): string =>
   message.replace(WHATSAPP_PLACEHOLDER_REGEX, (place, digits: string) => values[Number(digits)] || place)
 
-/** In the order of the numbers, which may have gaps. */
+/** The values in the order of their places' numbers, which may have gaps. */
 export const valuesInOrder = (message: string, values: PlaceholderValues): string[] =>
   extractPlaceholderNumbers(message).map((place) => values[place] ?? '')
 

@@ -52,7 +52,7 @@ interface TimeDurationOptions {
   /** For a span that nobody knows. */
   emptyText?: string
   compact?: boolean
-  /** Of a span under a minute; the compact form never does. */
+  /** Shows the seconds of a span under a minute. The compact form never does. */
   showSeconds?: boolean
 }
 

@@ -20,7 +20,7 @@ export function loadIcons(): Promise<void> {
   ))
 }
 
-/** Nothing while the icon is on its way; whoever asked renders again when it has come. */
+/** Returns nothing while the icon is on its way. Whoever asked is drawn again when it has come. */
 export function findIcon(name: IconName): Component | undefined {
   const icon = loaded.value[name]
   if (!icon) void loadIcons()

@@ -67,7 +67,7 @@ export const phoneNotifications = {
       })
   },
 
-  /** Only for the user who parked it. */
+  /** Tells only the user who parked the call. */
   async notifyCallParked({
     parker_num,
     parkee_num,

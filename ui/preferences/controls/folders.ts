@@ -12,7 +12,7 @@ async function forThisUser<Answer>(question: Promise<Answer> | undefined): Promi
 export const askForDownloadSettings = (): Promise<DownloadSettings | undefined> =>
   forThisUser(desktopAPI?.getDownloadSettings())
 
-/** Nothing when the user cancels. */
+/** Returns nothing when the user cancels. */
 export async function chooseFolder(title: string, defaultPath: string): Promise<string | undefined> {
   const choice = await forThisUser(
     desktopAPI?.openDialog({ title, defaultPath, properties: ['openDirectory'] }),

@@ -108,8 +108,8 @@ export class Contact {
     return this.#changing.mobile_phones
   }
 
-  // The getter gives numbers with their formats. The setter takes them as the PBX has them. eslint-disable-next-line
-  // @typescript-eslint/related-getter-setter-pairs
+  // The getter gives numbers with their formats. The setter takes them as the PBX has them.
+  // eslint-disable-next-line @typescript-eslint/related-getter-setter-pairs
   get mobilePhones(): DescribedPhoneNumber[] {
     return this.mobile_phones.flatMap((entry) =>
       Object.entries(entry)

@@ -20,7 +20,7 @@ export function loadPhoneNumberFormats(): Promise<void> {
   return loading
 }
 
-/** None for a text that is no international number, and while the library is still loading. */
+/** Returns nothing for a text that is no international number, and while the library is still loading. */
 export function parseNumber(text: string): ParsedNumber | undefined {
   if (!parse.value) void loadPhoneNumberFormats()
   try {

@@ -31,7 +31,7 @@ export const preferences = {
       store.state.socket.userEmail !== '' &&
       state.phone.selectedEmergencyAddressId === null &&
       !state.phone.updateLocationModalShown,
-    /** Not before the PBX has sent its addresses: the user would lose a location that still exists. */
+    /** False until the PBX has sent its addresses, or the user would lose a location that still exists. */
     shouldShowEmergencyLocationDeletedModal: (state: PreferencesState): boolean => {
       const { selectedEmergencyAddressId: selected } = state.phone
       const { emergencyAddresses, emergencyAddressesLoaded } = store.state

@@ -3,7 +3,7 @@ import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
 import { ownPhoneState, type OwnPhoneState } from '#ui/state/preferences/phone.ts'
 import { defaults, type Section, type Values } from '#ui/state/preferences/table.ts'
 
-/** To read only: who wrote here would forget to save. */
+/** The preferences are read-only here, since who wrote to them would forget to save. */
 type Kept = { [S in Section]: Readonly<Values[S]> }
 
 export interface PreferencesState extends Kept {

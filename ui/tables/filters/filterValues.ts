@@ -41,7 +41,7 @@ export interface Comparison {
   path?: string
 }
 
-/** In seconds since the epoch; both belong to it. */
+/** A range in seconds since the epoch, both ends included. */
 export interface DateRange {
   from: number
   to: number

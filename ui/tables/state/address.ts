@@ -64,7 +64,7 @@ export class Address {
     return this.#router?.currentRoute.value.query ?? Object.fromEntries(new URLSearchParams(location.search))
   }
 
-  /** In a task of its own, so that all changes of this one are written together and a navigation has shown itself. */
+  /** Writes in a task of its own, so that all changes of this one go together, and a navigation has shown itself. */
   #writeSoon(): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => this.#write())

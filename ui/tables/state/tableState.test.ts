@@ -55,7 +55,7 @@ function open(query: Record<string, string>, given: Partial<TableOptions<Item>> 
   return { ...table, ids: () => table.rows.value.map(({ id }) => Number(id)) }
 }
 
-/** As on a page whose tab strip has met the address, while the table's own tab is still to be opened. */
+/** Makes a page whose tab strip has read the address, while the table's own tab is still to be opened. */
 async function arriveAt(query: Record<string, string>) {
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
   await router.push({ path: '/', query })
