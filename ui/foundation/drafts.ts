@@ -29,7 +29,7 @@ export const drafts = reactive({
   /** The notes on conversations with customers, and those on calls, by their ids. */
   notes: new Map<string, string>(),
   callNotes: new Map<string, string>(),
-  /** What was saved of each of those notes when the user began to write. */
+  /** What was saved of each of those notes when the user last typed. */
   notesBefore: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),

@@ -67,7 +67,7 @@ function cleanStyle(css: string): string {
 
 /** How many rows and columns one cell may span. More would make a table of millions of cells. */
 const MOST_JOINED = 40
-/** In characters. Only an endless list is longer, such as one of shadows. */
+/** In characters. A longer style is dropped, since only an endless list takes so many, such as one of shadows. */
 const LONGEST_STYLE = 4000
 
 function cleanElement(element: Element): void {
