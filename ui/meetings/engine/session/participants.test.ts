@@ -107,6 +107,11 @@ test('whoever was taken out stays, marked, until asked again', () => {
   expect([...people.participants.keys()]).toEqual(['own', 'second'])
 })
 
+test('a colleague who was planned for the meeting and is asked again is listed once', () => {
+  people.addListed(['planned', 'asked'].map((uuid) => ({ uuid, extension: '201', role: Role.REGULAR })))
+  expect(people.listed.map(({ uuid }) => uuid)).toEqual(['own', 'asked'])
+})
+
 test('a guest who comes back is listed once, and whoever shares the address as well while they are there', () => {
   const email = 'oliver@shop.test'
   const come = (uuid: string) =>

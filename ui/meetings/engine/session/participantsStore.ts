@@ -116,15 +116,15 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     },
     present: ({ participants }): MeetingParticipant[] =>
       steadyPresent([...participants.values()].filter(isPresent)),
-    /** Everybody who belongs to it, once: a guest who comes back is somebody new to the server. */
+    /** Everybody who belongs to it, once: a guest who comes back is somebody new to the server, and who is asked again may be. */
     listed({ participants }): MeetingParticipant[] {
       const people = [...participants.values()].filter(({ deleted }) => !deleted)
       const absentFirst = people.toSorted((a, b) => Number(isPresent(a)) - Number(isPresent(b)))
-      const last = new Map(absentFirst.map((person) => [person.email, person]))
-      return people.filter(
-        (person) =>
-          !person.email || person.extension || isPresent(person) || last.get(person.email) === person,
-      )
+      const last = new Map(absentFirst.map((person) => [keyOfParticipant(person), person]))
+      return people.filter((person) => {
+        const key = keyOfParticipant(person)
+        return !key || isPresent(person) || last.get(key) === person
+      })
     },
     /** The others who are there, by who speaks. Whoever shares a screen is put first by the layouts. */
     speakers(): MeetingParticipant[] {
