@@ -4,7 +4,7 @@ import { downloadedAs } from '#ui/chat/menus/downloadedFile.ts'
 import { messageEntries } from '#ui/chat/menus/messageEntries.ts'
 import { threadEntries } from '#ui/chat/menus/threadEntries.ts'
 import { avatarEntries, contactEntries, nameOf } from '#ui/contacts/menus/contactEntries.ts'
-import { distinctNameOf } from '#ui/meetings/engine/session/namesakes.ts'
+import { distinctNameOfParticipant } from '#ui/meetings/engine/session/namesakes.ts'
 import { participantEntries } from '#ui/meetings/panels/participantEntries.ts'
 import { meetingParticipantEntries } from '#ui/meetings/schedule/participantEntries.ts'
 import { smsConversationEntries, smsMessageEntries } from '#ui/sms/menus/smsEntries.ts'
@@ -24,7 +24,7 @@ const menus: { [Slot in keyof ContextMenuSlots]?: (item: ContextMenuSlots[Slot])
   conversationContextMenuData: (item) => ({ entries: conversationEntries(item) }),
   meetingParticipantContextMenuData: (person) => ({ entries: meetingParticipantEntries(person) }),
   participantContextMenuData: (participant) => ({
-    title: distinctNameOf(participant),
+    title: distinctNameOfParticipant(participant),
     entries: participantEntries(participant),
   }),
   messageContextMenuData: (item) => ({

@@ -96,7 +96,7 @@ export function requestFor(message: Message): Omit<Unanswered<'message'>, 'time'
   return { kind: 'message', id, action: actions.SEND_SUBTYPED_MESSAGE, fields }
 }
 
-export function sendMessage(message: Message): void {
+export function sendToServer(message: Message): void {
   if (!message.isFileUploaded) {
     logger.chat.error('File must be uploaded before sending the message to the server')
     return
@@ -112,7 +112,7 @@ export function messageSend(message: Message): Promise<void> {
     message.timestamp = nowTimestamp()
     message.restartTimer()
   }
-  sendMessage(message)
+  sendToServer(message)
   return inTurn('a sent message', async (db) => {
     // A synchronisation may have brought it back meanwhile.
     if (!(await hasArrived(db, message.id))) await keep(db, message)

@@ -8,7 +8,7 @@ import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
-import { distinctNameOf } from '#ui/contactCentre/engine/tickets/namesakes.ts'
+import { distinctNameOfCustomer } from '#ui/contactCentre/engine/tickets/namesakes.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
@@ -116,7 +116,7 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
   const ticket = useTicketsStore().getTicketById(id)
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.close-ticket'),
-    about: ticket && distinctNameOf(ticket),
+    about: ticket && distinctNameOfCustomer(ticket),
     description: t('cc.are-you-sure-you-want-to-close-this-conversation'),
     confirmLabel: t('cc.close-ticket'),
     confirmVariant: 'danger',
@@ -152,7 +152,7 @@ export async function hideTicket(ticket: Ticket): Promise<void> {
     !hasUnsentText(ticket) ||
     (await useConfirmDialog().confirm({
       title: t('cc.hide-ticket'),
-      about: distinctNameOf(ticket),
+      about: distinctNameOfCustomer(ticket),
       description: t('cc.hide-ticket-with-unsent-text'),
       confirmLabel: t('cc.hide-ticket'),
       confirmVariant: 'danger',

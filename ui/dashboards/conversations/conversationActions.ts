@@ -5,7 +5,7 @@ import { endListening } from '#ui/contactCentre/engine/events/peopleEvents.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
-import { distinctNameOf } from '#ui/contactCentre/engine/tickets/namesakes.ts'
+import { distinctNameOfCustomer } from '#ui/contactCentre/engine/tickets/namesakes.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { handOver, tellOfFailedPick, whileInTheseHands } from '#ui/contactCentre/tickets/ticketActions.ts'
@@ -32,7 +32,7 @@ export async function takeOverTicket(ticket: Ticket): Promise<void> {
   const { id, queueId } = ticket
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.take-over'),
-    about: distinctNameOf(ticket),
+    about: distinctNameOfCustomer(ticket),
     description: t('cc.are-you-sure'),
     lapsed: whileInTheseHands(id),
   })

@@ -42,12 +42,12 @@ const reached = (conversation: SMSConversation) => ({
 const numbers = computed(() => numbersAmong(store.state.sms.sessions.map(reached)))
 
 /** Tells the conversation from that of a namesake. Empty where the name alone says who it is. */
-export const numberBeside = (conversation: SMSConversation): string =>
+export const numberBesideConversation = (conversation: SMSConversation): string =>
   numbers.value(reached(conversation), selectedColleague(conversation) ?? localContactData(conversation))
 
 /** For where the number doesn't stand beside it anyway. */
-export function distinctNameOf(conversation: SMSConversation): string {
-  const number = numberBeside(conversation)
+export function distinctNameOfConversation(conversation: SMSConversation): string {
+  const number = numberBesideConversation(conversation)
   return number ? `${nameOfConversation(conversation)} (${number})` : nameOfConversation(conversation)
 }
 

@@ -4,7 +4,7 @@ import type { UnreadSmsSession } from '#host/types/tray.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { isWriting } from '#ui/kit/keys/user.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
-import { distinctNameOf, knownNameOf } from '#ui/sms/engine/naming.ts'
+import { distinctNameOfConversation, knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import { hasUnsent } from '#ui/sms/engine/untaken.ts'
@@ -219,7 +219,7 @@ const getters = {
   formattedUnreadSmsSessions: (): UnreadSmsSession[] =>
     store.getters['sms/unreadSessions'].map((conversation) => {
       const { id, unread, remote_number } = conversation
-      const name = !!knownNameOf(conversation) && distinctNameOf(conversation)
+      const name = !!knownNameOf(conversation) && distinctNameOfConversation(conversation)
       return { type: 'sms', id, unread, remote_number, name }
     }),
 }

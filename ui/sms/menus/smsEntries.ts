@@ -1,7 +1,7 @@
 // What the menus of a conversation and of a message offer: to delete it, where the PBX allows that.
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { distinctNameOf } from '#ui/sms/engine/naming.ts'
+import { distinctNameOfConversation } from '#ui/sms/engine/naming.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
@@ -21,7 +21,7 @@ export async function askToDeleteConversation(id: string): Promise<void> {
     await confirmDeletion(
       'sms.delete-sms-conversation',
       'sms.are-you-sure-you-want-to-delete-this-conversation',
-      conversation && distinctNameOf(conversation),
+      conversation && distinctNameOfConversation(conversation),
     )
   )
     SmsAPI.deleteSession(id)

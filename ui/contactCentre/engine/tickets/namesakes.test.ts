@@ -1,7 +1,7 @@
 import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
 import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
-import { distinctNameOf } from '#ui/contactCentre/engine/tickets/namesakes.ts'
+import { distinctNameOfCustomer } from '#ui/contactCentre/engine/tickets/namesakes.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 
 test('a number or an address tells customers of one name apart, and stands beside nobody else', () => {
@@ -17,7 +17,7 @@ test('a number or an address tells customers of one name apart, and stands besid
     // On the page of mails, where she is alone with her name.
     { ...from('e', 'Vera', '', 'v@kite.example'), channel: 'email' },
   ])
-  expect([...tickets.tickets.values()].map(distinctNameOf)).toEqual([
+  expect([...tickets.tickets.values()].map(distinctNameOfCustomer)).toEqual([
     'Vera (5551)',
     'vera (vera@kite.example)',
     'Ada',

@@ -25,9 +25,9 @@ const numbersOn = (kind: TicketKind) =>
 const numbers = { messaging: numbersOn('messaging'), email: numbersOn('email') }
 
 /** Empty where the name alone says who it is. */
-export const numberBeside = (ticket: Ticket): string => numbers[ticket.kind].value(reached(ticket))
+export const numberBesideCustomer = (ticket: Ticket): string => numbers[ticket.kind].value(reached(ticket))
 
-export function distinctNameOf(ticket: Ticket): string {
-  const [{ name }, number] = [ticket.contactInfo, numberBeside(ticket)]
+export function distinctNameOfCustomer(ticket: Ticket): string {
+  const [{ name }, number] = [ticket.contactInfo, numberBesideCustomer(ticket)]
   return number ? `${name} (${number})` : name
 }

@@ -5,7 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { noteRoles } from '#ui/meetings/engine/service/changes.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
-import { distinctNameOf } from '#ui/meetings/engine/session/namesakes.ts'
+import { distinctNameOfParticipant } from '#ui/meetings/engine/session/namesakes.ts'
 import { askInMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import {
@@ -71,7 +71,9 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
   const id = meetingId()
   const isSure = await askInMeeting({
     title: t('meeting.remove-participant'),
-    description: t('meeting.remove-participant-modal-message', { name: distinctNameOf(participant) }),
+    description: t('meeting.remove-participant-modal-message', {
+      name: distinctNameOfParticipant(participant),
+    }),
     confirmLabel: t('meeting.remove-from-meeting'),
     confirmVariant: 'danger',
   })

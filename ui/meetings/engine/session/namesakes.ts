@@ -17,7 +17,7 @@ export function signBeside({ displayName: name, extension, email }: MeetingParti
 }
 
 /** As one text; where it may be cut off, `PersonName` keeps the sign in view. */
-export function distinctNameOf(participant: MeetingParticipant): string {
+export function distinctNameOfParticipant(participant: MeetingParticipant): string {
   const sign = signBeside(participant)
   return sign ? `${participant.displayName} (${sign})` : participant.displayName
 }
