@@ -23,7 +23,8 @@ async function load() {
     send: (event: LoginEvent) => loginActor.send(event),
     state: () => loginActor.getSnapshot().value,
     context: () => loginActor.getSnapshot().context,
-    isOpening: () => loginActor.getSnapshot().children.unattended?.getSnapshot().matches('opening') ?? false,
+    isOpening: () =>
+      loginActor.getSnapshot().children.automaticSignIn?.getSnapshot().matches('opening') ?? false,
   }
 }
 

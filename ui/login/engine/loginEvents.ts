@@ -2,7 +2,7 @@
 import type { LoginModes, SsoProvider, UserAccount } from '#ui/session/identity/accounts.ts'
 import type { Edition } from '#ui/session/records/edition.ts'
 
-/** What the program does by itself while nobody signs in; `unattended.ts` carries it out. */
+/** What the program does by itself while nobody signs in; `automaticSignIn.ts` carries it out. */
 export type Plan =
   | 'rest'
   /** The sign-in view has opened: the page may be able to sign in with what it has stored. */

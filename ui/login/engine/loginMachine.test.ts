@@ -187,7 +187,7 @@ test('behind another screen no sign-in goes on, and none begins', async () => {
   actor.send({ type: 'VIEW.CLOSED' })
   rejected.reject(new Error('timeout'))
   const { children } = await reach('idle')
-  expect(children.unattended?.getSnapshot().value).toBe('resting')
+  expect(children.automaticSignIn?.getSnapshot().value).toBe('resting')
 })
 
 test('no page that opens, or gets its network back, ends a call in another tab', async () => {
@@ -204,11 +204,11 @@ test('no page that opens, or gets its network back, ends a call in another tab',
 /** What the program does by itself in the moment after the link has gone. */
 async function loseSession(): Promise<number> {
   actor.send({ type: 'RESET' })
-  const { unattended } = actor.getSnapshot().children
-  const { context } = await waitFor(unattended!, (snapshot) => snapshot.matches('pausing'))
+  const { automaticSignIn } = actor.getSnapshot().children
+  const { context } = await waitFor(automaticSignIn!, (snapshot) => snapshot.matches('pausing'))
   return context.next?.delayMs ?? 0
 }
-const signInUnattended = async () => {
+const signInAutomatically = async () => {
   answer.mockResolvedValueOnce(signedIn)
   actor.send({ ...submit, attempts: 1 })
   await reach('loggedIn')
@@ -218,20 +218,20 @@ test('a link that goes while the sign-in view is still open comes back, however 
   actor.send({ type: 'VIEW.OPENED' })
   const pauses: number[] = []
   for (let session = 0; session < 9; session++) {
-    await signInUnattended()
+    await signInAutomatically()
     pauses.push(await loseSession())
   }
   expect(pauses).toEqual([500, 1000, 3000, ...Array<number>(6).fill(7000)])
-  await signInUnattended()
+  await signInAutomatically()
   actor.send({ type: 'NETWORK.ONLINE' })
   expect(await loseSession()).toBe(500)
 
-  await signInUnattended()
+  await signInAutomatically()
   actor.send({ type: 'RESET' })
   actor.send({ type: 'VIEW.OPENED' })
   actor.send({ type: 'NETWORK.ONLINE' })
-  const { unattended } = actor.getSnapshot().children
-  expect((await waitFor(unattended!, (snapshot) => !snapshot.matches('opening'))).value).toBe(
+  const { automaticSignIn } = actor.getSnapshot().children
+  expect((await waitFor(automaticSignIn!, (snapshot) => !snapshot.matches('opening'))).value).toBe(
     'lookingForCall',
   )
 })
@@ -242,7 +242,7 @@ test('a server that could not check who signs in is asked again by the program, 
     answer.mockRejectedValueOnce(new ProxyRefusal(code))
     actor.send({ ...submit, attempts })
     await reach('authenticating')
-    return (await reach('idle')).children.unattended?.getSnapshot().value
+    return (await reach('idle')).children.automaticSignIn?.getSnapshot().value
   }
   expect([await failBy(1, 177), await failBy(1, 401)]).toEqual(['pausing', 'pausing'])
   expect([await failBy(null, 177), await failBy(1, 176)]).toEqual(['resting', 'resting'])

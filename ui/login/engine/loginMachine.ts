@@ -33,7 +33,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { loadEngines } from '#ui/state/engines/engines.ts'
 import type { LoginContext, LoginEvent } from '#ui/login/engine/loginEvents.ts'
 import { forgetSsoStart } from '#ui/login/engine/ssoStart.ts'
-import { unattendedMachine } from '#ui/login/engine/unattended.ts'
+import { automaticSignInMachine } from '#ui/login/engine/automaticSignIn.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { disconnect } from '#ui/session/link/link.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
@@ -48,10 +48,10 @@ const login = setup({
   types: {
     context: {} as LoginContext,
     events: {} as LoginEvent,
-    children: {} as { unattended: 'unattended' },
+    children: {} as { automaticSignIn: 'automaticSignIn' },
   },
   actors: {
-    unattended: unattendedMachine,
+    automaticSignIn: automaticSignInMachine,
     connectSocketAndGetNonce: fromPromise(
       async ({ input, signal }: { input: { byToken: boolean }; signal: AbortSignal }) => {
         const { Auth, prepare } = await steps()
@@ -213,8 +213,8 @@ export const loginMachine = login.createMachine({
     idle: {
       entry: assign(attemptEnds),
       invoke: {
-        id: 'unattended',
-        src: 'unattended',
+        id: 'automaticSignIn',
+        src: 'automaticSignIn',
         input: ({ context }) => ({ ...context, plan: context.isViewOpen ? context.plan : 'rest' }),
       },
       exit: assign({ plan: 'rest' }),
@@ -223,16 +223,16 @@ export const loginMachine = login.createMachine({
         BACK: { target: 'idle', reenter: true, actions: 'disconnect' },
         'VIEW.CLOSED': { target: 'idle', reenter: true, actions: assign({ isViewOpen: false }) },
         'NETWORK.ONLINE': {
-          actions: [assign({ shortSessions: 0 }), sendTo('unattended', ({ event }) => event)],
+          actions: [assign({ shortSessions: 0 }), sendTo('automaticSignIn', ({ event }) => event)],
         },
         'FORM.CHANGED': {
-          actions: [assign({ lastSession: null }), sendTo('unattended', { type: 'FORM.CHANGED' })],
+          actions: [assign({ lastSession: null }), sendTo('automaticSignIn', { type: 'FORM.CHANGED' })],
         },
         'ACCOUNT.SELECT': {
           actions: [
             'forgetTokens',
             assign(({ event }) => selectAccount(event.account)),
-            sendTo('unattended', { type: 'FORM.CHANGED' }),
+            sendTo('automaticSignIn', { type: 'FORM.CHANGED' }),
           ],
         },
       },

@@ -5,14 +5,14 @@ import { loginActor } from '#ui/login/engine/loginActor.ts'
 export const loginState = shallowRef(loginActor.getSnapshot())
 loginActor.subscribe((snapshot) => (loginState.value = snapshot))
 
-const unattended = () => loginState.value.children.unattended
+const automaticSignIn = () => loginState.value.children.automaticSignIn
 /** Undefined while somebody signs in or is signed in. */
-export const unattendedState = shallowRef(unattended()?.getSnapshot())
+export const automaticSignInState = shallowRef(automaticSignIn()?.getSnapshot())
 watch(
-  unattended,
+  automaticSignIn,
   (actor, _, onCleanup) => {
-    unattendedState.value = actor?.getSnapshot()
-    const changes = actor?.subscribe((snapshot) => (unattendedState.value = snapshot))
+    automaticSignInState.value = actor?.getSnapshot()
+    const changes = actor?.subscribe((snapshot) => (automaticSignInState.value = snapshot))
     onCleanup(() => changes?.unsubscribe())
   },
   { flush: 'sync', immediate: true },

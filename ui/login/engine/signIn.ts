@@ -40,7 +40,7 @@ async function useCredentials({ email, password }: Credentials): Promise<void> {
 }
 
 /** While the sign-in view is open, the program signs in by itself where it can. */
-export function useUnattendedLogin(): void {
+export function useAutomaticSignIn(): void {
   loginActor.send({ type: 'VIEW.OPENED' })
   const ends = [
     networkMonitor.emitter.on(NetworkEvents.ONLINE, () => loginActor.send({ type: 'NETWORK.ONLINE' })),

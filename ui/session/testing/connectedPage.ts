@@ -13,8 +13,8 @@ import { logout } from '#ui/session/end/logout.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
-import { unattendedState } from '#ui/login/engine/loginState.ts'
-import { cancelLogin, signInByEmail, useUnattendedLogin } from '#ui/login/engine/signIn.ts'
+import { automaticSignInState } from '#ui/login/engine/loginState.ts'
+import { cancelLogin, signInByEmail, useAutomaticSignIn } from '#ui/login/engine/signIn.ts'
 
 registerEngine('login', loginActor)
 Object.assign(desktopAPI ?? {}, {
@@ -35,7 +35,7 @@ watch(
   (isSignedIn) => {
     view?.stop()
     view = isSignedIn ? undefined : effectScope()
-    view?.run(useUnattendedLogin)
+    view?.run(useAutomaticSignIn)
   },
   { immediate: true, flush: 'post' },
 )
@@ -78,7 +78,7 @@ export const page = {
   },
   /** The sign-in view says "Reconnecting" in place of its form. */
   get isReconnecting(): boolean {
-    return unattendedState.value?.matches('awaitingNetwork') ?? false
+    return automaticSignInState.value?.matches('awaitingNetwork') ?? false
   },
   /** As the button of the sign-in form does. */
   signIn: (login = nora) => signInByEmail(login),

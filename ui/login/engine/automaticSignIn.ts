@@ -40,7 +40,7 @@ function submit(credentials: { email: string; password: string }, attempts: numb
   return { type: 'LOGIN.SUBMIT', ...credentials, remember: false, ...agent, attempts }
 }
 
-export const unattendedMachine = setup({
+export const automaticSignInMachine = setup({
   types: {
     context: {} as Context,
     input: {} as Known,
@@ -57,7 +57,7 @@ export const unattendedMachine = setup({
       logger.cvproxy[level](`[CONN] ${line}`, { ...context.next, maxAttempts: MAX_ATTEMPTS }),
   },
 }).createMachine({
-  id: 'unattended',
+  id: 'automaticSignIn',
   context: ({ input: { plan, attempts, byToken, lastSession, shortSessions } }) => ({
     plan,
     attempts,
