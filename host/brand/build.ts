@@ -7,7 +7,7 @@ interface BuildSettings {
   defaultLocale: string
   /** The end-user agreement as plain text; empty where the brand has none. */
   eula: string
-  /** For installations that a company manages centrally. */
+  /** Whether this is an MSI package, for installations that a company manages centrally. */
   isMsiBuild: boolean
   /** Knows of new versions and of soft brands, and takes the simple feedback. */
   updateServer: string
@@ -19,9 +19,12 @@ interface BuildSettings {
   /** Where the software is to be had that some vendors' headsets need. */
   plantronicsHubPage: string
   eposConnectPage: string
-  /** What the page is called by which guests come to meetings. */
+  /** The name of the page by which guests come to meetings. */
   meetingProduct: string
-  /** Where guests ask to be let into a meeting: scheme, host and port. Empty for where their page comes from. */
+  /**
+   * The address where guests ask to be let into a meeting: scheme, host and port. Empty for the one that their page
+   * comes from.
+   */
   externalJoinBaseUrl: string
   /** Host name of the PBX that the maker's own staff uses. */
   makerPbx: string
@@ -30,7 +33,7 @@ interface BuildSettings {
 
 declare const __BUILD_SETTINGS__: Partial<BuildSettings> | undefined
 
-/** All servers of the maker lie below it. */
+/** The domain of all the maker's servers. */
 export const MAKER_DOMAIN = 'pelmosystems.example'
 
 export const build: BuildSettings = {

@@ -75,7 +75,7 @@ const brands: BrandData[] = [
     ...signedByMaker,
   },
   {
-    // Its name, company and links come from the operator of the PBX at sign-in.
+    // This brand's name, company and links come from the operator of the PBX at sign-in.
     edition: BrandEdition.TROVANIC,
     assetName: 'trovanic',
     appName: 'Trovanic Zave',
@@ -166,7 +166,7 @@ const brands: BrandData[] = [
   },
 ]
 
-/** The store takes only signed packages. */
+/** Every brand with its identity for Windows' store, which only those have whose packages are signed. */
 export const oemList: BrandData[] = brands.map((brand) => {
   const { appId: identityName, windowsSignBrand: signer } = brand
   return signer

@@ -4,7 +4,7 @@ import { log } from '#host/services/log/log.ts'
 
 export type OemManager = Required<Omit<BrandData, 'accent' | 'windowsSignBrand' | 'msix'>>
 
-/** Shown before the edition is known. */
+/** The name of the program: the product's own until the brand edition is known. */
 export const Branding = { APP_NAME: 'Varnok Zave' }
 
 export let oemManagerInstance: OemManager | null = null

@@ -43,7 +43,7 @@ test('converting audio never rejects', async () => {
 
 test('an invitation is answered once and to the last who asked, a presence menu each time', () => {
   const got: unknown[] = []
-  // The first view was left without an answer.
+  // Two views ask about the same invitation, and only the newest listener gets the answer.
   page.desktopAPI.onMeetingInviteResponse('7', () => got.push('first'))
   page.desktopAPI.onMeetingInviteResponse('7', (accepted) => got.push(['second', accepted]))
   page.desktopAPI.onPresenceStatusResponse('menu', (response, duration) => got.push([response, duration]))

@@ -46,7 +46,7 @@ export const on =
   (callback) =>
     void listen(name, callback)
 
-/** The event itself stays here: it would hand the page the way to the host. */
+/** The page gets null in place of the event, which would hand it a way to the host. */
 export const onWithEvent =
   <Name extends keyof Pushes>(name: Name): SubscribeWithEvent<Pushes[Name]> =>
   (callback) =>

@@ -12,14 +12,14 @@ import type { AboutRequestPayload } from '#host/types/windows.ts'
 const PAGE = '/about.html'
 const WIDTH = 830
 
-/** Elsewhere the window has the system's title bar. */
+/** On macOS and Windows the page reaches up into the title bar; elsewhere the window has the system's. */
 const titleBars: Partial<Record<NodeJS.Platform, BrowserWindowConstructorOptions>> = {
   darwin: { titleBarStyle: 'hidden', trafficLightPosition: { x: 12, y: 16 } },
   win32: { titleBarStyle: 'hidden', titleBarOverlay: true },
 }
 
 class AboutWindowManager {
-  /** The newest, also for a page that is still loading. */
+  /** What the window shows, kept for a page that is still loading. */
   #data: AboutData | undefined
 
   openOrFocus(payload: AboutRequestPayload): void {

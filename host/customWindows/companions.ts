@@ -6,14 +6,14 @@ import { toasts } from '#host/customWindows/toasts.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { state } from '#host/main/state.ts'
 
-/** By then whoever comes with a token has been signed in and has the first screen. */
+/** The time in which a user who comes with a token is signed in and gets the first screen. */
 const SIGN_IN_MS = 5000
 
 export function attachCompanions(mainWindow: BrowserWindow): void {
   trayManager.setWindow(mainWindow)
   if (process.platform === 'win32') state.taskbarBadge = new TaskbarBadge(mainWindow)
   callStack.setAnchorWindow(mainWindow)
-  // Not before: the two pages would load against each other, and the user waits for one of them.
+  // The call stack's page waits: the two pages would load against each other, and the user waits for the main one.
   mainWindow.once('ready-to-show', () => {
     setTimeout(() => {
       if (!mainWindow.isDestroyed()) callStack.precreateWindow()
@@ -23,13 +23,13 @@ export function attachCompanions(mainWindow: BrowserWindow): void {
   // A page that is loaded anew, or has ended, takes its calls and its user with it.
   const forgetPage = () => {
     callStack.forgetCalls()
-    // That of a ringing call has no time-out, and nobody is left to close it.
+    // The toast of a ringing call has no time-out, and nobody is left to close it.
     toasts.closeAll()
     trayManager.updateTrayMenu({ userLoggedOut: true })
   }
   mainWindow.webContents.on('did-navigate', forgetPage)
   mainWindow.webContents.on('render-process-gone', forgetPage)
-  // They would keep the program alive.
+  // Without the main window, the call stack and the toasts would keep the program alive.
   mainWindow.once('closed', () => {
     callStack.closeCallStack()
     toasts.closeAll()

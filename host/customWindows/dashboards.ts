@@ -22,13 +22,16 @@ const PAGE = '/dashboard.html'
 
 const kinds = Object.keys(dashboardTitles) as DashboardWindowType[]
 
-/** Off the main window and off each other: one that covers the main window looks as if the program had changed. */
+/**
+ * How many steps a dashboard opens off the middle, so that it hides neither the main window nor another dashboard: one
+ * that covers the main window looks as if the program had changed.
+ */
 const stepsOf = (kind: DashboardWindowType) =>
   (stepsOfProfile(state.profile, 4) + 1 + kinds.indexOf(kind)) % (kinds.length + 1)
 
 const windows = new Map<DashboardWindowType, BrowserWindow>()
 
-/** Finishes when the page has loaded. */
+/** Opens a dashboard's window, or brings it to the front. Resolves when its page has loaded. */
 export async function createDashboardWindow(
   settings: Settings,
   kind: DashboardWindowType,
@@ -46,7 +49,7 @@ export async function createDashboardWindow(
   const { width, height, ...place } = getInitialWindowBounds(saved, stepsOf(kind))
   const size = { width: width || minWidth, height: height || minHeight, minWidth, minHeight }
   const window = createPageWindow('dashboard', { ...place, ...size, title, ...slimTitleBar })
-  // Before it loads, or a double click would open two.
+  // The window is noted before its page loads, or a double click would open two.
   windows.set(kind, window)
   window.once('closed', () => {
     if (windows.get(kind) === window) windows.delete(kind)

@@ -13,7 +13,7 @@ import type { Settings } from '#host/services/settings.ts'
 import { build } from '#host/brand/build.ts'
 import { escapeMarkup, t } from '#host/services/i18n.ts'
 
-/** Fixed by the build, so that nobody gets past the gate by emptying a variable. */
+/** The agreement's text. The build fixes it, so that nobody gets past the gate by emptying a variable. */
 const getEulaContent = (): string => build.eula || (devSettings.eula ?? '')
 
 /** Double asterisks mark bold passages; of the line ends, only those of paragraphs and before list items stay. */
@@ -25,12 +25,12 @@ export const formatEulaContent = (text: string): string =>
     .replaceAll('\n', ' ')
 
 export class EulaManager {
-  /** No window is open only because the gate hands over to the main window. */
+  /** Whether the gate is handing over to the main window, so that for a moment no window is open. */
   isTransitioning = false
 
-  /** Never resolves for a user who declines. */
+  /** Asks for the agreement where that is still needed. Never resolves for a user who declines. */
   async showIfNeeded(settings: Settings): Promise<void> {
-    // There the installer has asked.
+    // On Windows the installer has asked.
     if (process.platform === 'win32') return
     const text = getEulaContent()
     if (!text) {

@@ -30,11 +30,11 @@ const originOf = (url: string) => URL.parse(url)?.origin
 class OscViewManager {
   #window: BrowserWindow | undefined
   #closings = 0
-  /** A portal that is left may still store something. */
+  /** Resolves when the last portal is closed: until then its page may still store something. */
   #closed: Promise<unknown> = Promise.resolve()
   #forgotten: Promise<unknown> = Promise.resolve()
 
-  /** The cookies first, so that the portal's first request carries them. */
+  /** Opens the portal once its cookies are set, so that its first request carries them. */
   async open(options: OscWindowOptions): Promise<void> {
     const { oscUrl, serverIp, cookies } = options
     if (!serverIp) return
@@ -72,7 +72,7 @@ class OscViewManager {
       else openExternalSafe(url)
       return { action: 'deny' }
     })
-    // Otherwise a page that asks before it is left would stay, signed in, after the user has signed out.
+    // A page that asks before it is left would otherwise stay, signed in, after the user has signed out.
     webContents.on('will-prevent-unload', (event) => event.preventDefault())
     let hasSignedIn = false
     webContents.on('did-finish-load', () => {

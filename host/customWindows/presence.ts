@@ -16,7 +16,7 @@ const statusNames: Record<ChosenStatus, TextKey> = {
   [PresenceStatus.CUSTOM]: 'tray.custom-status',
 }
 
-/** Those that can stand under a message of the user's own. */
+/** The statuses that can stand under a message of the user's own. */
 export const plainStatuses = [
   PresenceStatus.IDLE,
   PresenceStatus.BUSY,

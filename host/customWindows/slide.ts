@@ -23,7 +23,7 @@ const nextSteps = new WeakMap<BrowserWindow, NodeJS.Timeout>()
 /** Takes over from a slide that is under way: two at once would make the window tremble. */
 export function animateWindowPosition(window: BrowserWindow, targetY: number, duration: number): void {
   clearTimeout(nextSteps.get(window))
-  // All four are set each time, since on scaled displays a window grows a little with every plain move.
+  // Place and size are both set each time, since on scaled displays a window grows a little with every plain move.
   const from = window.getBounds()
   const started = Date.now()
   const step = () => {

@@ -8,7 +8,7 @@ const DEFAULT_ACCENT_COLOR = '#2f79b2'
 
 function getAccentColor(): string {
   try {
-    // Red, green, blue and alpha.
+    // The system names the colour by eight hexadecimal digits: red, green, blue and alpha.
     const digits = systemPreferences.getAccentColor()
     return digits ? `#${digits.slice(0, 6)}` : DEFAULT_ACCENT_COLOR
   } catch {
@@ -27,7 +27,7 @@ export class TaskbarBadge {
     window.once('closed', () => systemPreferences.off('accent-color-changed', tellColour))
   }
 
-  /** Without a picture the badge goes. */
+  /** Shows the picture as the badge; without one the badge goes. */
   update(dataUrl = ''): void {
     if (this.#window.isDestroyed()) return
     if (dataUrl)

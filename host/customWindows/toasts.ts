@@ -14,7 +14,7 @@ import type { NotificationConfig, NotificationOptions } from '#host/types/notifi
 
 const NotificationPreferences = {
   DEFAULT_WIDTH: 320,
-  /** With an icon. */
+  /** The height of a toast with an icon. */
   DEFAULT_HEIGHT: 130,
   HEIGHT_WITH_BODY: 110,
   HEIGHT_OF_TITLE: 95,
@@ -34,10 +34,10 @@ function heightOf({ icon, body }: NotificationOptions): number {
 }
 
 class NotificationWindowManager {
-  /** The oldest first. */
+  /** The toasts that show, the oldest first. */
   readonly #toasts = new Map<string, Toast>()
 
-  /** Takes the place of a toast with the same id. */
+  /** Shows a toast, in place of one with the same id. */
   showNotification(title: string, options: NotificationOptions, config: NotificationConfig): void {
     const { body = '', icon, timeout } = options
     const id = options.id || randomUUID()
@@ -79,7 +79,9 @@ class NotificationWindowManager {
     this.#updateNotificationPositions()
   }
 
-  /** A toast speaks only for itself; one that was replaced may still have a click on its way. */
+  /**
+   * Whether the page is that of the toast with this id. A toast that was replaced may still have a click on its way.
+   */
   isShownBy(id: string, page: WebContents): boolean {
     return this.#toasts.get(id)?.window.webContents === page
   }

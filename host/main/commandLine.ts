@@ -8,7 +8,7 @@ export interface CommandLine {
   /** Address of another update server, when the given one is an address at all. */
   qelmServer: string | undefined
   noUpdate: boolean
-  /** The installer starts the new version so. */
+  /** Whether an update has just been installed: the installer starts the new version with this argument. */
   updated: boolean
   help: boolean
   version: boolean

@@ -95,18 +95,18 @@ if (profile) log.info(`Setting user profile: ${profile}`)
 state.profile = profile ?? ''
 // Electron refuses a folder that isn't there.
 mkdirSync(userData, { recursive: true, mode: 0o700 })
-// It holds the user's messages, and may have been there before.
+// The folder holds the user's messages. One that was there before may still be open to other users of the computer.
 chmod(userData, 0o700).catch((error: unknown) => log.warn('The profile stays open to other users:', error))
 app.setPath('userData', userData)
 log.info(`Setting userData dir to: ${userData}`)
 if (commandLine.qelmServer) log.info(`Using custom QELM server: ${commandLine.qelmServer}`)
 
-// Not awaited: Electron gets ready only after this module has run.
+// Nobody awaits the start here, since Electron gets ready only after this module has run.
 if (app.requestSingleInstanceLock(describeStart())) start().catch(giveUp)
 else app.exit(devSettings.laterStartCode)
 
 async function start(): Promise<void> {
-  // Only now, since a second start must leave the first one's files alone.
+  // The log opens only after the lock is taken, since a second start must leave the first one's files alone.
   const echo = devSettings.echoesLog ? 'all' : 'errors'
   openLog(join(userData, 'logs', `${basename(userData)}.log`), { echo: app.isPackaged ? 'nothing' : echo })
   const settingsFile = join(userData, 'settings.json')
@@ -144,7 +144,7 @@ async function start(): Promise<void> {
 
   await app.whenReady()
   answerPages(settings)
-  // Only now, since the menu offers what is answered.
+  // The menu is built after the handlers, since it offers what they answer.
   rebuildMenu(settings)
   rebuildContextMenu()
   renewDesktopEntries()
@@ -160,7 +160,7 @@ function giveUp(error: unknown): void {
   if (!state.mainWindow) app.exit(1)
 }
 
-/** All at once and before the first window, since its page asks while it loads. */
+/** Sets up all that answers pages, before the first window opens, since its page asks while it loads. */
 function answerPages(settings: Settings): void {
   const getFolder = () => state.chatDownloadFolderPath
   // The build puts the pages beside the host's folder.
@@ -199,7 +199,7 @@ function answerPages(settings: Settings): void {
   listenToPages()
 }
 
-/** What an earlier version left in the cache may not fit this one. */
+/** Clears the cache after an update, since what an earlier version left there may not fit this one. */
 async function greetNewVersion(settings: Settings, hasRunBefore: boolean): Promise<void> {
   const lastVersion = settings.get('lastRunVersion')
   if (lastVersion === app.getVersion()) return

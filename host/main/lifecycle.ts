@@ -34,7 +34,7 @@ async function untilFree(): Promise<void> {
   while (state.isQuitHeld && Date.now() < latest) await new Promise((resolve) => setTimeout(resolve, 100))
 }
 
-/** For an installer, which ends the program without asking. */
+/** Has the page save a recording that runs, for an installer that ends the program without asking. */
 export async function endRecording(): Promise<void> {
   if (state.isQuitHeld) pushToMain('onAppQuit')
   await untilFree()
@@ -46,7 +46,7 @@ export function watchLifecycle(settings: Settings): void {
   })
   const showMainWindow = () => {
     if (state.mainWindow) focusWindow(state.mainWindow)
-    // Until then it is on its way: macOS activates the program while it starts.
+    // A main window that hasn't been there yet is on its way: macOS activates the program while it starts.
     else if (state.hasStarted) void createWindow(settings)
     else focusWindow(windowOf('eula'))
   }
@@ -62,19 +62,20 @@ export function watchLifecycle(settings: Settings): void {
   // How macOS hands links over, also the one that starts the program.
   app.on('open-url', (event, url) => {
     event.preventDefault()
-    // The number may wait there for the user. Whoever has a recording paused is typing elsewhere, and goes on.
+    // The main window comes up only for a number, which may wait there for the user. Whoever has a recording paused is
+    // typing elsewhere, and goes on.
     if (handleProtocolUrl(url)?.type === 'dial') showMainWindow()
   })
   app.on('activate', showMainWindow)
   app.on('before-quit', (event) => {
     if (state.appQuitting) return
     beginToQuit()
-    // macOS would take the moment as a refusal, and go on running.
+    // The program quits at once when the system ends: macOS would take a delay as a refusal, and go on running.
     if (!(state.isUserLoggedIn || state.isQuitHeld) || state.isSystemEnding) return
     event.preventDefault()
     setTimeout(() => void untilFree().then(() => app.quit()), FAREWELL_MS)
   })
-  // There an update closes the windows before the program quits, and waits for ever for one that only hides.
+  // On macOS an update closes the windows before the program quits, and waits for ever for one that only hides.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', beginToQuit)
   app.on('window-all-closed', () => {
     if (eulaManager.isTransitioning) return

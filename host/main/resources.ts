@@ -6,18 +6,18 @@ import { build } from '#host/brand/build.ts'
 
 export const resource = (...path: string[]): string => join(import.meta.dirname, 'resources', ...path)
 
-/** The build's brand's, or ours where the brand has none. */
+/** A picture of the build's brand, or the product's own where the brand has none. */
 export function brandPicture(path: string): string {
   const own = resource(build.brand, path)
   return existsSync(own) ? own : resource('varnok', path)
 }
 
-/** Those of all brands; the build copies them from the pages' public files. */
+/** A picture for menus. All brands share these; the build copies them from the pages' public files. */
 export const menuPicture = (name: string): string => resource('presence_tray_icons', name)
 
 export const appIcon = brandPicture('app/app.png')
 
 let iconAsData: string | undefined
 
-/** For pages, which can't read files. */
+/** The program's icon for pages, which can't read files. */
 export const appIconDataUrl = (): string => (iconAsData ??= nativeImage.createFromPath(appIcon).toDataURL())

@@ -4,31 +4,34 @@ import type { TaskbarBadge } from '#host/customWindows/taskbarBadge.ts'
 import type { ProtocolAction } from '#host/types/app.ts'
 
 interface State {
-  /** Empty for the usual one. */
+  /** The name of the profile; empty for the usual one. */
   profile: string
   /** None before it is created and after it is closed. */
   mainWindow: BrowserWindow | undefined
-  /** On Windows, while there is a main window. */
+  /** The badge in Windows' taskbar; other systems have none. */
   taskbarBadge: TaskbarBadge | undefined
-  /** There was a main window, so one that is missing was closed. */
+  /** Whether there has been a main window, so that one that is missing was closed. */
   hasStarted: boolean
-  /** The main window's page has loaded, so it hears what is pushed to it. */
+  /** Whether the main window's page has loaded, so that it hears what is pushed to it. */
   isPageReady: boolean
-  /** From then on, closing the main window really closes it. */
+  /** Whether the program is quitting, so that closing the main window really closes it. */
   appQuitting: boolean
-  /** The page still saves something. */
+  /** Whether the page still saves something, for which quitting waits. */
   isQuitHeld: boolean
-  /** The computer shuts down or the user logs out of it, unless another program refuses. */
+  /** Whether the computer shuts down or the user logs out of it, unless another program refuses. */
   isSystemEnding: boolean
-  /** As the main window last reported it. */
+  /** Whether somebody is signed in, as the main window last reported it. */
   isUserLoggedIn: boolean
   /** The user's setting as the main window last reported it, such as "Navy Blue"; empty before. */
   theme: string
-  /** By the command line, or because a company updates its installations itself. */
+  /**
+   * Whether the program leaves updates alone: by the command line, or because a company updates its installations
+   * itself.
+   */
   areUpdatesDisabled: boolean
-  /** Takes what the program saves for the user, unless the user chose another folder. */
+  /** The folder for what the program saves for the user, unless the user chose another one. */
   downloadsFolderPath: string
-  /** Takes what people send in chats; pages may read nothing else. */
+  /** The folder for what people send in chats; pages may read nothing else. */
   chatDownloadFolderPath: string
   /** What a link asked for before the page could listen. */
   pendingProtocolAction: ProtocolAction | undefined

@@ -13,7 +13,7 @@ export function setupAccountSecrets(settings: Settings): void {
     if (!stored) return ''
     const { result, shouldReEncrypt } = await decrypt(stored)
     const renewed = shouldReEncrypt ? await encrypt(result).catch(() => '') : ''
-    // The page may have saved another one meanwhile.
+    // The page may have saved another secret meanwhile.
     const account = settings.getAccount(key)
     if (renewed && account?.[field] === stored) settings.setAccount(key, { ...account, [field]: renewed })
     return result
@@ -46,7 +46,7 @@ export function setupAccountSecrets(settings: Settings): void {
   )
 }
 
-/** The settings file takes a dot for the way into a record. */
+/** The account's name in the settings file, which takes a dot for the way into a record. */
 const buildKey = (accountId: string) => accountId.replaceAll('.', '_')
 
 /**
@@ -55,7 +55,7 @@ const buildKey = (accountId: string) => accountId.replaceAll('.', '_')
  */
 const BUILT_IN_KEY_MARK = 'v10'
 
-/** Empty where the text would not be secret. */
+/** The encrypted text in Base64; empty where it would not be secret. */
 export async function encrypt(text: string): Promise<string> {
   const encrypted = await safeStorage.encryptStringAsync(text)
   const isOpen = process.platform === 'linux' && encrypted.toString('latin1').startsWith(BUILT_IN_KEY_MARK)

@@ -6,7 +6,7 @@ import { log } from '#host/services/log/log.ts'
 
 vi.mock('electron', async () => {
   const { utilityProcess } = await import('#electron-local/utilityProcess.ts')
-  // What the build makes of the file beside this one.
+  // The source runs in place of the file that the build makes of it.
   const fork = (_: string, args: string[]) =>
     utilityProcess.fork(join(import.meta.dirname, 'ffmpeg.ts'), args)
   return { app: { isPackaged: false }, protocol: {}, utilityProcess: { fork } }
@@ -17,7 +17,7 @@ beforeAll(() => {
   vi.spyOn(log, 'debug').mockReturnValue()
 })
 
-/** A second of a tone. */
+/** A WAV file with a second of a tone. */
 function wave(rate: number, channels: number): Uint8Array {
   const data = Int16Array.from({ length: rate * channels }, (_, index) => 9000 * Math.sin(index / 20))
   const header = Buffer.alloc(44)

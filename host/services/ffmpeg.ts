@@ -11,7 +11,7 @@ export interface ConversionRequest {
 export type ConversionAnswer = Awaited<ReturnType<typeof convertRecording>> | { error: string }
 
 disconnect()
-// The build is made for a browser's workers.
+// FFmpeg's build is made for a browser's worker, and looks for the worker's address.
 Object.assign(globalThis, { self: { location: { href: import.meta.url } } })
 
 const loading = readFile(process.argv[2] ?? '').then((bytes) => WebAssembly.compile(bytes))

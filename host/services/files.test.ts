@@ -113,7 +113,7 @@ test('on Windows no address makes the host ask a foreign server', async () => {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
   onTestFinished(() => void vi.unstubAllGlobals())
   const url = 'media-loader://local//evil.example/share/x.png'
-  // Who had looked would say that the file isn't there.
+  // Whoever had looked for the file would say that it isn't there.
   await expect(read(url)).rejects.toThrow('Forbidden')
   expect((await request(url)).status).toBe(403)
 })

@@ -57,13 +57,13 @@ class WindowManager {
     centerWindow(window, options)
     window.once('ready-to-show', () => {
       window.show()
-      // It comes up above all windows and then lies among them.
+      // The pop-up comes up above all windows and then lies among them.
       window.setAlwaysOnTop(false)
     })
     await window.loadURL(pageAddress(path)).catch((error: unknown) => {
-      // It may be closed before it has loaded: the meeting is over, or the user joined it elsewhere.
+      // The pop-up may be closed before it has loaded: the meeting is over, or the user joined it elsewhere.
       if (window.isDestroyed()) return
-      // Else the next question of this id would go to a window that shows nothing.
+      // A window that stayed would get the next question of this id, and show nothing.
       window.destroy()
       throw error
     })
@@ -84,7 +84,7 @@ class WindowManager {
 
 export const windowManager = new WindowManager()
 
-/** On the whole primary display, whatever a taskbar takes of it. */
+/** Centres the window on the whole primary display, whatever a taskbar takes of it. */
 function centerWindow(window: BrowserWindow, { width, height }: Size): void {
   const { bounds } = screen.getPrimaryDisplay()
   const [left, top] = [(bounds.width - width) / 2, (bounds.height - height) / 2]

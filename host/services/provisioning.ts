@@ -35,10 +35,10 @@ function buildRegistryPath(manufacturer: string, appName: string): string | unde
 
 const sanitizePathSegment = (segment: string) => segment.replace(/[/\\\u0000-\u001f]/g, '').trim()
 
-/** Nothing when the key doesn't exist. */
+/** What the system's tool prints for a key; nothing when the key doesn't exist. */
 function queryRegistryKey(path: string): string | undefined {
   try {
-    // By its full path, so that no other program of that name can take its place.
+    // The tool is named by its full path, so that no other program of that name can take its place.
     const tool = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe')
     return execFileSync(tool, ['query', path], { encoding: 'utf8', timeout: 5000, windowsHide: true })
   } catch (error) {

@@ -26,15 +26,15 @@ const forms = {
   'eula.acceptedHash': z.string(),
   'preferences.language': z.string(),
   'advanced.ignoreCertificateErrors': z.boolean(),
-  /** Encrypted, in Base64. */
+  /** The token that lets assistants in, encrypted, in Base64. */
   'mcp.token': z.string(),
-  /** The last one that wasn't the usual one. */
+  /** The last port of the assistants' server that wasn't the usual one. */
   'mcp.port': z.int().min(1).max(65_535),
   /** Version of the program that ran last. */
   lastRunVersion: z.string(),
 }
 
-/** Both encrypted, in Base64. */
+/** The secrets of a saved account, both encrypted, in Base64. */
 const accountData = z.object({ password: z.string(), pin: z.string() })
 export type AccountData = z.infer<typeof accountData>
 
@@ -85,7 +85,7 @@ export class Settings {
     return accountData.safeParse(this.#values[key]).data
   }
 
-  /** Without data the account's entry goes. */
+  /** Stores an account's secrets; without data the account's entry goes. */
   setAccount(key: string, data: AccountData | undefined): void {
     if (this.#values[key] !== undefined && !this.getAccount(key))
       throw new Error(`"${key}" is a setting, not an account`)
@@ -106,13 +106,13 @@ export class Settings {
     }
   }
 
-  /** Nobody waits for the disk; changes that come while it is busy go out together. */
+  /** Saves in the background, so that nobody waits for the disk. Changes that come while it is busy go out together. */
   #save(): void {
     this.#isSaved = false
     this.#saving ??= this.#write()
       .catch((error: unknown) => {
         log.error('The settings could not be saved:', error)
-        // They go out with the next change, or at the end.
+        // The changes go out with the next one, or at the end.
         this.#isSaved = false
       })
       .finally(() => (this.#saving = undefined))
@@ -144,7 +144,7 @@ function read(file: string): Tree {
     const values: unknown = JSON.parse(text)
     if (isTree(values)) return values
   } catch {
-    // Told below.
+    // The warning below tells of it.
   }
   renameSync(file, `${file}.damaged`)
   log.warn(`The settings were damaged and start afresh; ${file}.damaged keeps the old ones.`)

@@ -18,7 +18,7 @@ export interface SerializedCallSession {
   /** The softphone's side of a call never leaves its window. */
   sip_session: null
   softphone_options: { softphone: boolean; onHold: boolean; micMuted: boolean }
-  /** For want of a microphone. */
+  /** Whether nobody hears the user, for want of a microphone. */
   isUnheard: boolean
   supervisedTransfer: boolean
   supervisedTransferTarget: string | null

@@ -17,12 +17,12 @@ const outputs: Record<OutputType, { format: string; codec: string }> = {
 const INPUT_FORMATS = 'matroska,webm,mov,mp4,m4a,ogg,wav,mp3,aac,flac,amr'
 
 /**
- * Takes away what the build has for sockets. What is left of the world to FFmpeg is its memory, which also holds the files
- * that it sees.
+ * Takes away the global that FFmpeg's build has for sockets. What is left of the world to FFmpeg is its memory, which
+ * also holds the files that it sees.
  */
 export const disconnect = (): boolean => Reflect.deleteProperty(globalThis, 'WebSocket')
 
-/** In a memory of its own: what a hostile recording does to it ends with the conversion. */
+/** Converts a recording in a memory of its own: what a hostile one does to it ends with the conversion. */
 export async function convertRecording(
   ffmpeg: WebAssembly.Module,
   recording: Uint8Array,

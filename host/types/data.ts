@@ -34,7 +34,9 @@ export interface MeetingRecordingInfo {
   url: string
   properties: {
     filename: string
-    /** Without one, or empty, the recordings' own folder among the downloads. */
+    /**
+     * Where the recording is saved. If it is missing or empty, that is the recordings' own folder among the downloads.
+     */
     destinationFolder?: string
   }
 }
@@ -87,7 +89,7 @@ export interface DataRequests {
   getDownloadSettings(): DownloadSettings
   openDialog(options: OpenDialogOptions): OpenDialogResult
   convertAudio(data: Uint8Array, type: OutputType): ConvertedAudio
-  /** Answers when the file is whole: whether it could be saved. */
+  /** Whether the recording could be saved; the answer comes when the file is whole. */
   downloadScreenRecording(info: MeetingRecordingInfo): boolean
 }
 

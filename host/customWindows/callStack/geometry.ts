@@ -6,12 +6,15 @@ import { stepsOfProfile } from '#host/main/windows/windowBounds.ts'
 export const WINDOW_WIDTH = 300
 export const WINDOW_MIN_HEIGHT = 130
 export const WINDOW_INITIAL_HEIGHT = 200
-/** From the right and bottom edges, at home. */
+/** The distance from the right and bottom edges at the stack's usual place. */
 const SCREEN_EDGE_MARGIN = 20
-/** From the top and bottom edges, when the stack grows. */
+/** The distance that a growing stack keeps from the top and bottom edges. */
 const SCREEN_EDGE_PADDING = 10
 
-/** In the corner. Another profile's stack stands to the left of it: the two may be calling each other. */
+/**
+ * The stack's usual place, in the bottom right corner. Another profile's stack stands to the left of it: the two may be
+ * calling each other.
+ */
 export function homePosition(area: Rectangle, height = WINDOW_MIN_HEIGHT): Point {
   const column = WINDOW_WIDTH + SCREEN_EDGE_MARGIN
   const others = area.width < 3 * column ? 1 : 2

@@ -44,7 +44,7 @@ export const screen = Object.assign(new EventEmitter(), {
     const { workArea } = displays[0] ?? { workArea: { x: 0, y: 0, width: 1920, height: 1040 } }
     return { ...displays[0], workArea, bounds: workArea }
   },
-  /** They stand side by side. */
+  /** The displays stand side by side. */
   getDisplayNearestPoint: ({ x }: Point) =>
     displays.findLast(({ workArea }) => workArea.x <= x) ?? displays[0],
 })
@@ -109,7 +109,7 @@ export class BrowserWindow extends EventEmitter {
 
   setPosition = (x: number, y: number) => this.setBounds({ x, y })
 
-  /** Nothing keeps it open. */
+  /** Closes the window at once: unlike a real one, it can't be kept open by a listener. */
   close(): void {
     this.emit('close', { preventDefault: () => undefined })
     this.destroy()

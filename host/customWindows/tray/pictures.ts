@@ -3,7 +3,10 @@ import { nativeTheme } from 'electron'
 import { brandPicture, menuPicture } from '#host/main/resources.ts'
 import { PresenceStatus } from '#host/types/presence.ts'
 
-/** Chosen anew each time. The name tells the colour of the picture: the light one is for dark surroundings. */
+/**
+ * The tray's picture for the system's colours of the moment. Its folder tells the colour of the picture: the light one
+ * is for dark surroundings.
+ */
 function trayPicture(name: string): string {
   const colour = process.platform === 'linux' || nativeTheme.shouldUseDarkColors ? 'light' : 'dark'
   return brandPicture(`app/tray/${colour}/16/${name}.png`)

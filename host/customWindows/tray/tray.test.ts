@@ -42,7 +42,7 @@ const picture = () => parse(tray.picture).name
 
 function click(wanted: string): void {
   const item = all().find(({ label }) => label === wanted)!
-  // As a real menu does.
+  // A real menu ticks an item before it tells of the click, too.
   if (item.type === 'radio') item.checked = true
   ;(item.click as () => void)()
 }

@@ -26,7 +26,7 @@ export class TrayManager {
   #flashing: NodeJS.Timeout | undefined
   #isMenuOpen = false
 
-  /** Whether the user can bring a hidden window back by it. */
+  /** Whether the user can bring a hidden window back by the tray's icon. */
   hasTray(): boolean {
     return this.#tray !== undefined && showsTrayIcons()
   }
@@ -40,7 +40,7 @@ export class TrayManager {
     this.updateTrayMenu()
   }
 
-  /** Without an update, after a change of the language or of the system's colours. */
+  /** Builds the menu anew. It needs no update after a change of the language or of the system's colours. */
   updateTrayMenu(update: Partial<TrayMenuInfo> = {}): void {
     this.#info = updated(this.#info, update)
     if (!this.#tray) return
@@ -86,7 +86,7 @@ export class TrayManager {
 
   #actions(): TrayActions {
     const window = this.#mainWindow?.isDestroyed() ? undefined : this.#mainWindow
-    // A menu ticks a clicked item by itself; what is so, only the main window can say.
+    // A menu ticks a clicked item by itself, but only the main window can say what holds. So the menu is built anew.
     const undoTick = () => this.updateTrayMenu()
     const tell: TrayActions['tell'] = (name, ...payload) => {
       window?.webContents.send(name, ...payload)

@@ -10,12 +10,12 @@ import { t, type TextKey } from '#host/services/i18n.ts'
 type Command = <Name extends keyof TrayPushes>(name: Name, ...payload: TrayPushes[Name]) => void
 
 export interface TrayActions {
-  /** Tells the main window, wherever it is. */
+  /** Tells the main window, which stays where it is. */
   tell: Command
-  /** Brings the main window to the front first. */
+  /** Tells the main window, and brings it to the front first. */
   open: Command
   askForDuration: (status: ChosenStatus) => void
-  /** On macOS, where a click on the icon only opens the menu. */
+  /** Shows or hides the main window. Only macOS needs the item: there a click on the icon just opens the menu. */
   toggle?: { isInFront: boolean; click: () => void }
 }
 

@@ -8,11 +8,11 @@ const question = [
   '--method org.freedesktop.DBus.NameHasOwner org.kde.StatusNotifierWatcher',
 ].flatMap((part) => part.split(' '))
 
-/** The add-on can be switched on and off at any time. */
+/** Asks each time, since the user can switch the add-on on and off. */
 export function showsTrayIcons(): boolean {
   const isGnome = process.env.XDG_CURRENT_DESKTOP?.split(':').includes('GNOME') ?? false
   if (process.platform !== 'linux' || !isGnome) return true
   const { error, stdout } = spawnSync('gdbus', question, { encoding: 'utf8', timeout: ASKING_MS })
-  // Only a clear answer counts.
+  // Only a clear no hides the icon: where nobody answers, it is taken to show.
   return error !== undefined || stdout.trim() !== '(false,)'
 }

@@ -1,6 +1,6 @@
 // The update server: one JSON request that describes the program, and one reply that may offer a newer one.
 
-/** Below the server's address. */
+/** The endpoint's path, below the server's address. */
 export const UPDATE_PATH = 'varnok_next_update'
 
 export interface QelmApiRequest {
@@ -34,7 +34,7 @@ export interface QelmApiResponse {
   deadline?: number
   link?: string
   fileName?: string
-  /** Of the file, in Base64. */
+  /** The hash of the file, in Base64. */
   sha512?: string
   /** Stands in for `sha512`. */
   checksum?: string

@@ -58,7 +58,7 @@ function maskRequestLog(request: QelmApiRequest): QelmApiRequest {
 export class QelmProvider extends Provider<QelmUpdateInfo> {
   readonly #configuration: QelmProviderConfiguration
   readonly #updater: AppUpdater
-  /** For a store package, whose file goes by its bare name. */
+  /** The address of a store package, which the updater knows only by its bare file name. */
   #downloadUrl: string | null = null
 
   constructor(
@@ -143,7 +143,7 @@ export class QelmProvider extends Provider<QelmUpdateInfo> {
     if (code !== QelmApiErrorCode.HAS_UPDATE)
       return { version: installed, path: '', sha512: '', releaseDate: now, files: [] }
     if (!version || !link) throw new Error('QELM response is missing required update metadata.')
-    // Without one the updater would install whatever arrives.
+    // Without a checksum the updater would install whatever arrives.
     const sha512 = reply.sha512 || reply.checksum
     if (!sha512) throw new Error('QELM response is missing the checksum of the update.')
 

@@ -15,7 +15,10 @@ function getWindowsInstallType(): WindowsInstallType {
 export const isStorePackage = (): boolean =>
   process.platform === 'win32' && getWindowsInstallType() === WindowsInstallType.MSIX
 
-/** What a package writes below the local application data really lies in its own cache, and others find it only there. */
+/**
+ * The path by which others find a package's file: what a package writes below the local application data really lies in
+ * its own cache.
+ */
 export function toPackagePath(
   path: string,
   identityName?: string,

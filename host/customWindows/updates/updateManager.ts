@@ -18,7 +18,7 @@ const log = scopedLog('update')
 
 export interface UpdateManagerOptions {
   disabled: boolean
-  /** Otherwise the updater reads the feed that it was packaged with. */
+  /** Whether our update server is asked. Otherwise the updater reads the feed that it was packaged with. */
   useQelmProvider: boolean
   qelmServerOverride: string | undefined
   ignoresCertificateErrors: boolean

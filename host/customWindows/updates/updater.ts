@@ -51,7 +51,8 @@ export function createUpdater({
 }): AppUpdater {
   if (!app.isPackaged) return new UninstalledUpdater()
   const { autoUpdater } = electronUpdater
-  // Otherwise its own way is better: it knows the system's proxy and the company's certificates.
+  // Where certificates are checked, the updater's own requests are better: they know the system's proxy and the
+  // company's certificates.
   return ignoresCertificateErrors
     ? Object.assign(autoUpdater, { httpExecutor: new VerifyingExecutor() })
     : autoUpdater

@@ -22,7 +22,7 @@ import { makeCertificate } from '#sandbox/server/certificate.ts'
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
 vi.mock('electron-updater', async (original) => {
   const { BaseUpdater, Provider } = await original<typeof import('electron-updater')>()
-  // That of an installed program can be made only inside Electron.
+  // The updater of an installed program can be made only inside Electron.
   return { BaseUpdater, Provider, default: { autoUpdater: { httpExecutor: 'own' } } }
 })
 vi.mock('#host/main/resources.ts', () => ({ resource: (name: string) => join('resources', name) }))
@@ -148,7 +148,8 @@ test.each<[string, RequestListener]>([
   const manager = await check()
   await manager.downloadUpdate()
   expect(lastEvent()?.status).toBe('error')
-  // Whose link ends early, the updater may still be creating the file that it writes to. It never installs that one.
+  // When a download breaks off, the updater may still be creating the temporary file that it writes to. It never
+  // installs that one.
   expect(globSync('updates/pending/!(temp-*)', { cwd: folder })).toEqual([])
   download = sound
   await manager.downloadUpdate()

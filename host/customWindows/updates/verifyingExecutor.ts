@@ -26,7 +26,10 @@ export class VerifyingExecutor extends ElectronHttpExecutor {
   }
 }
 
-/** Node knows neither the rules that lead a name to the sandbox nor its certificate. */
+/**
+ * Applies the settings of a development run: Node knows neither the rules that lead a name to the sandbox nor its
+ * certificate.
+ */
 function throughDevSettings({ hostname, port }: RequestOptions): RequestOptions {
   const { hostRules = '', trustedCertificate } = devSettings
   const wanted = `${hostname ?? ''}:${port || 443}`

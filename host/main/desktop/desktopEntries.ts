@@ -17,7 +17,10 @@ export function setStartAtLogin(isOn: boolean): void {
   else rmSync(autostartFile(), { force: true })
 }
 
-/** At each start, and when an update has another name: the image may lie elsewhere than the last time. */
+/**
+ * Writes the files anew at each start, and when an update has another name: the image may lie elsewhere than the last
+ * time.
+ */
 export function renewDesktopEntries(): void {
   if (!app.isPackaged || !process.env.APPIMAGE) return
   for (const renew of [() => startsAtLogin() && setStartAtLogin(true), renewLinkEntry])
@@ -30,7 +33,7 @@ export function renewDesktopEntries(): void {
 }
 
 function renewLinkEntry(): void {
-  // By this name Electron makes the program the one for its links.
+  // Electron registers the program for its links under this name.
   const { CHROME_DESKTOP: name, XDG_DATA_HOME: data, XDG_DATA_DIRS: shared } = process.env
   if (!name) return
   const file = join(data || join(app.getPath('home'), '.local/share'), 'applications', name)
@@ -38,13 +41,14 @@ function renewLinkEntry(): void {
     .split(':')
     .map((folder) => join(folder, 'applications', name))
     .find((path) => existsSync(path))
-  // Ours would take its place.
+  // An entry of ours would take the place of an installed one, which takes these links already.
   if (installed && takesLinks(readFileSync(installed, 'utf8'))) rmSync(file, { force: true })
   else
     writeEntry(file, ' %u', [
       `MimeType=${linkTypes.join('')}`,
       `Icon=${keepIcon()}`,
-      // What the company's menu offers stays there.
+      // This entry hides an installed one of the same name, so it has to show in the menu as that one did. Otherwise it
+      // is only for links.
       ...(installed ? [] : ['NoDisplay=true']),
     ])
 }
@@ -52,7 +56,7 @@ function renewLinkEntry(): void {
 const takesLinks = (entry: string) =>
   /^Exec=.*%u/im.test(entry) && linkTypes.every((type) => entry.includes(type.slice(0, -1)))
 
-/** The picture in a packaged image goes with this run. */
+/** Copies the program's icon to a place that lasts: the one in a packaged image goes with this run. */
 function keepIcon(): string {
   const icon = join(app.getPath('userData'), 'icon.png')
   copyFileSync(appIcon, icon)
@@ -74,5 +78,5 @@ function writeEntry(file: string, argument = '', further: string[] = []): void {
   writeFileSync(file, `${entry.join('\n')}\n`)
 }
 
-/** As the desktop reads an argument: four characters need a backslash, which the file itself needs twice. */
+/** Quotes an argument as the desktop reads it: four characters need a backslash, which the file itself needs twice. */
 const quote = (argument: string) => `"${argument.replace(/["`$\\]/g, '\\\\$&').replaceAll('%', '%%')}"`

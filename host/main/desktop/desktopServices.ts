@@ -40,7 +40,7 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     closeAllChildWindows()
     await Promise.all([
       oscViewManager.forgetUser(),
-      // The program's own storage lies there, too.
+      // Only the cookies go, since the program's own storage lies in the same session.
       session.defaultSession.clearStorageData({ storages: ['cookies'] }),
     ])
   })

@@ -4,7 +4,7 @@ import { setStartAtLogin, startsAtLogin } from '#host/main/desktop/desktopEntrie
 
 const isLinux = process.platform === 'linux'
 
-/** Null where the program can't decide it: Windows lets no store package do so. */
+/** Whether the program opens at login; null where it can't decide that: Windows lets no store package do so. */
 export function getLaunchOnStartup(): boolean | null {
   if (process.windowsStore) return null
   return isLinux ? startsAtLogin() : app.getLoginItemSettings().openAtLogin

@@ -54,7 +54,7 @@ export function buildMenu(options: MenuOptions) {
   const about: Items = [
     {
       label: label('menu.app.about'),
-      // The page answers by asking for the window.
+      // The main window's page answers by asking for the About window, since it has the facts to show.
       click: () => push(options.getMainWindow(), 'onAboutRequested'),
     },
   ]
@@ -87,7 +87,7 @@ export function buildMenu(options: MenuOptions) {
   ])
 }
 
-/** Only macOS has it by itself. */
+/** The item that gives a window all the room, or takes it back. Only macOS has it by itself. */
 const zoomItem = (isMac: boolean): MenuItemConstructorOptions =>
   isMac
     ? standard('zoom', 'menu.window.zoom')
@@ -125,7 +125,10 @@ const fileItems = ({ updateManager, getMainWindow }: MenuOptions, isMac: boolean
   isMac ? standard('close', 'menu.file.close') : standard('quit', 'menu.file.quit'),
 ]
 
-/** Of an installed copy it has no keys: a reload ends calls, and the pages answer messages by the same ones. */
+/**
+ * An item that loads the page anew. In an installed copy it has no keys: a reload ends calls, and the pages answer
+ * messages by the same ones.
+ */
 const reloading = (
   role: 'reload' | 'forceReload',
   key: TextKey,
@@ -197,7 +200,7 @@ async function askForRestart(window: BrowserWindow | undefined): Promise<void> {
   }
   const answer = window ? dialog.showMessageBox(window, question) : dialog.showMessageBox(question)
   if ((await answer).response !== 0) return
-  // A link that started the program has been followed.
+  // The new start doesn't get the link that may have started this one, since that has been followed.
   relaunch(beforeLink(process.argv.slice(1)))
   app.quit()
 }

@@ -6,7 +6,7 @@ import { state } from '#host/main/state.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { buildContextMenu, buildMenu } from '#host/main/desktop/menuTemplates.ts'
 
-/** For text fields. */
+/** The context menu of text fields. */
 export let contextMenu: ReturnType<typeof buildContextMenu> | undefined
 
 export const rebuildContextMenu = (): void => void (contextMenu = buildContextMenu())

@@ -15,13 +15,13 @@ const MAC_REFUSAL = /\((-1743|1002)\)/
 
 const run = promisify(execFile)
 
-/** Only macOS asks its user for this. */
+/** Whether the program may type into other applications; only macOS asks its user for this. */
 const mayType = () => process.platform !== 'darwin' || systemPreferences.isTrustedAccessibilityClient(false)
 
 const refuse = () => pushToMain('onRemoteDtmfInjectFailed')
 
 export function setupRemoteDtmf(): void {
-  /** Digits arrive faster than they are typed, and keep their order. */
+  /** Resolves when all digits so far are typed: they arrive faster than that, and keep their order. */
   let typed = Promise.resolve()
   let watch: NodeJS.Timeout | undefined
 
@@ -60,7 +60,7 @@ async function typeDigit(digit: string): Promise<void> {
   }
 }
 
-/** The first works on X11, the second on Wayland, too. */
+/** Types with xdotool, which works on X11, or else with ydotool, which also works on Wayland. */
 async function typeOnLinux(digit: string): Promise<void> {
   try {
     await run('xdotool', ['type', '--delay', '0', '--clearmodifiers', '--', digit])

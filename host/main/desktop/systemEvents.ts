@@ -4,7 +4,7 @@ import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain } from '#host/main/windows/windows.ts'
 
-/** After so long it was refused. */
+/** A shutdown that has not ended the program after this time was refused. */
 const SYSTEM_END_MS = 60_000
 
 export function watchSystem(): void {

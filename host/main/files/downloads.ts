@@ -15,7 +15,7 @@ type Recording = MeetingRecordingInfo['properties'] & { onEnd: (isSaved: boolean
 
 /** Recordings whose download was asked for, by their address. */
 const recordings = new Map<string, Recording>()
-/** Where running downloads go; nothing lies there yet. */
+/** The paths of the files that running downloads will become; nothing lies there yet. */
 const promised = new Set<string>()
 
 export const getMeetingRecordingsFolderPath = (): string =>
@@ -52,7 +52,7 @@ export function setupDownloads(): void {
 }
 
 function saveRecording(item: DownloadItem, recording: Recording): void {
-  // The name has the organiser's in it, as that person wrote it.
+  // The file's name has the organiser's name in it, as that person wrote it.
   const name = safeFileName(recording.filename)
   save(item, recording.destinationFolder || getMeetingRecordingsFolderPath(), name, (path) => {
     if (path) shell.showItemInFolder(path)
@@ -75,7 +75,10 @@ function saveChatFile(item: DownloadItem): void {
   save(item, folder, name, (path) => tellReady(filename, path))
 }
 
-/** Also of a file that could not be saved: its reader would wait for it. */
+/**
+ * Tells the page that a download has ended, also one that could not be saved: whoever reads the file would go on
+ * waiting.
+ */
 const tellReady = (filename: string, localPath: string) => pushToMain('onFileReady', { filename, localPath })
 
 /** @param onEnd gets an empty path when the file could not be saved */

@@ -15,7 +15,7 @@ export function safeFileName(name: string): string {
   return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(usable) ? `_${usable}` : usable
 }
 
-/** Cuts between characters, and keeps the ending. */
+/** Cuts a name that is too long, between characters, and keeps its ending. */
 function shorten(name: string): string {
   const { ext } = parse(name)
   const ending = ext.length <= MAX_ENDING_LENGTH ? ext : ''

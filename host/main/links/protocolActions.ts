@@ -10,7 +10,8 @@ export function handleProtocolUrl(url: string | undefined): ProtocolAction | und
   const action = url === undefined ? undefined : parseProtocolUrl(url)
   if (!action) return undefined
   if (state.isPageReady) {
-    // A page that has a number doesn't ask for the one that waits, which would be dialled at some later sign-in.
+    // The page gets the new number at once, so an older one must not go on waiting: it would be dialled at some later
+    // sign-in.
     if (action.type === 'dial') state.pendingProtocolAction = undefined
     pushToMain('onProtocolAction', action)
   } else state.pendingProtocolAction = action
@@ -27,8 +28,8 @@ export function setupProtocolActions(): void {
 }
 
 /**
- * After an installation or an update. A user who then gives calls to another program keeps that choice: Windows keeps it
- * by itself, elsewhere an update would take it back.
+ * Makes the program the one for its links, after an installation or an update. A user who then gives calls to another
+ * program keeps that choice: Windows keeps it by itself, elsewhere an update would take it back.
  */
 export function registerProtocols({ isFirstVersion }: { isFirstVersion: boolean }): void {
   if (!app.isPackaged || !(isFirstVersion || process.platform === 'win32')) return

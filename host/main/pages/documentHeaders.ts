@@ -14,7 +14,10 @@ export function shouldInjectCspForRequest(requestUrl: string, rendererDevOrigin?
 
 const isDocumentResourceType = (type: string): boolean => type === 'mainFrame' || type === 'subFrame'
 
-/** Not every system shows this hook the answers of our own scheme, so that sends the policy by itself, too. */
+/**
+ * Adds the policy to the answers that this hook gets to see. On some systems those of our own scheme aren't among them,
+ * so what serves that scheme sends the policy, too.
+ */
 export function installCsp(rendererDevOrigin?: string): void {
   const policy = buildCsp()
   session.defaultSession.webRequest.onHeadersReceived(

@@ -7,7 +7,7 @@ import { buildCsp } from '#host/main/pages/contentSecurityPolicy.ts'
 import { devSettings } from '#host/main/devSettings.ts'
 
 const scheme = 'app'
-/** What the pages' requests say where they come from. */
+/** The origin of the program's own pages. */
 export const pageOrigin = devSettings.server ? new URL(devSettings.server).origin : `${scheme}://webapp`
 
 const types: Record<string, string> = {
@@ -33,7 +33,7 @@ export const pageScheme: CustomScheme = {
     supportFetchAPI: true,
     allowServiceWorkers: true,
     stream: true,
-    // What one start has compiled serves the next.
+    // Chromium keeps the code that it has compiled for the next start.
     codeCache: true,
   },
 }
@@ -55,13 +55,17 @@ export function servePages(folder: string): void {
     const type = types[page.extension] ?? 'application/octet-stream'
     const headers = new Headers({ 'Content-Type': type, 'Content-Length': String(page.content.length) })
     if (page.extension === '.html') headers.set('Content-Security-Policy', policy)
-    // An asset's name changes with its content. Chromium keeps compiled code only for what it may keep.
+    // An asset may be kept for ever, since its name changes with its content. Chromium keeps compiled code only for
+    // what it may keep.
     if (address.pathname.startsWith('/assets/')) headers.set('Cache-Control', 'max-age=31536000, immutable')
     return new Response(page.content, { headers })
   })
 }
 
-/** A file of the pages' folder. Any other path outside its assets is a place inside the main page, dots and all. */
+/**
+ * The file for a path in the pages' folder. Any other path outside the assets, even one with a dot, is a place inside
+ * the main page.
+ */
 async function readPage(folder: string, path: string): Promise<PageFile | undefined> {
   const file = extname(path) ? await readFileIn(folder, path) : undefined
   return file ?? (path.startsWith('/assets/') ? undefined : readFileIn(folder, '/index.html'))

@@ -4,11 +4,11 @@ import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 
 export const MAC_TITLE_BAR = { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 18 } } as const
 
-/** For the windows beside the main one, whose pages leave only a strip. */
+/** The title bar of the windows beside the main one, whose pages leave only a strip for it. */
 export const slimTitleBar: BrowserWindowConstructorOptions =
   process.platform === 'darwin' ? { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 10 } } : {}
 
-/** From the window's left edge to behind its three buttons. */
+/** The width from the window's left edge to behind its three buttons. */
 const BUTTONS_WIDTH = 88
 
 const drags = '{ -webkit-app-region: drag; user-select: none; }'
@@ -29,7 +29,7 @@ const dashboardStyle = `
 export const setupMacosTitleBar = (window: BrowserWindow): void => keepStyle(window, mainStyle)
 export const setupCcliteMacosTitleBar = (window: BrowserWindow): void => keepStyle(window, dashboardStyle)
 
-/** The style is there whenever the window has no title bar of its own, which it gets in full screen. */
+/** Keeps the style in the page while the window has no title bar of its own, which it gets in full screen. */
 function keepStyle(window: BrowserWindow, style: string): void {
   if (process.platform !== 'darwin') return
   const { webContents } = window

@@ -21,7 +21,7 @@ import type { Settings } from '#host/services/settings.ts'
 
 const isMac = process.platform === 'darwin'
 
-/** Finishes when the page has loaded. */
+/** Opens the main window, and resolves when its page has loaded. */
 export async function createWindow(settings: Settings): Promise<void> {
   const saved = settings.get('window-bounds')
   const window = createPageWindow('main', {
@@ -35,7 +35,7 @@ export async function createWindow(settings: Settings): Promise<void> {
   state.hasStarted = true
   eulaManager.isTransitioning = false
   window.once('ready-to-show', () => {
-    // Not before: it shows the window as well.
+    // Maximising waits until here, since it shows the window as well.
     if (saved?.isMaximized || saved?.isFullScreen) window.maximize()
     window.show()
   })
@@ -49,7 +49,7 @@ export async function createWindow(settings: Settings): Promise<void> {
   window.on('session-end', () => pushToMain('onAppQuit'))
   window.once('closed', () => {
     Object.assign(state, { mainWindow: undefined, isPageReady: false, isQuitHeld: false })
-    // Any of them would keep a program running that nobody can use.
+    // Any other window would keep a program running that nobody can use.
     for (const other of BrowserWindow.getAllWindows()) other.destroy()
   })
   window.webContents.on('context-menu', (_event, { isEditable }) => {
@@ -69,12 +69,12 @@ function watchPage({ webContents }: BrowserWindow): void {
     openFromPage(wish)
     return { action: 'deny' }
   })
-  /** With whatever it still had to save. */
+  /** Once a page has gone, nothing is pushed to it, and quitting no longer waits for what it had to save. */
   const forgetPage = () => Object.assign(state, { isPageReady: false, isQuitHeld: false })
-  // The user can load it anew at any time.
+  // The user can load the page anew at any time.
   webContents.on('did-navigate', forgetPage)
   webContents.on('did-finish-load', () => (state.isPageReady = true))
-  // Its process may end by itself, for want of memory for one, and would leave an empty window.
+  // The page's process may end by itself, such as for want of memory, and would leave an empty window.
   webContents.on('render-process-gone', (_event, { reason }) => {
     if (reason === 'clean-exit') return
     log.error('The page of the main window has ended:', reason)
@@ -84,7 +84,9 @@ function watchPage({ webContents }: BrowserWindow): void {
   })
 }
 
-/** Calls and messages go on arriving while the program is only in the tray. */
+/**
+ * Hides the window when the user closes it: calls and messages go on arriving while the program is only in the tray.
+ */
 function hideInsteadOfClose(window: BrowserWindow): void {
   window.on('close', (event) => {
     if (state.appQuitting || !trayManager.hasTray()) return

@@ -5,6 +5,7 @@ export const PAGE_PREFERENCES: WebPreferences = {
   contextIsolation: true,
   sandbox: true,
   nodeIntegration: false,
-  // macOS has its own. Elsewhere Chromium would fetch dictionaries from a foreign server, and no menu offers corrections.
+  // macOS checks the spelling by itself. Elsewhere Chromium would fetch dictionaries from a foreign server, and no menu
+  // offers corrections.
   spellcheck: process.platform === 'darwin',
 }

@@ -38,7 +38,8 @@ export function createPageWindow(
     event.preventDefault()
     if (!isOwnPage(event.url)) openExternalSafe(event.url)
   })
-  // It would stand there empty, some above all others. Where the user writes, the page is loaded again instead.
+  // A window whose page has ended would stand there empty, some above all others. Where the user writes, the page is
+  // loaded again instead.
   if (role !== 'main' && role !== 'feedback') webContents.on('render-process-gone', () => window.destroy())
   return window
 }

@@ -37,7 +37,7 @@ const STEP = 32
 /** Whether a saved window lies wholly inside the area that a display leaves to windows. */
 function windowWithinBounds({ x, y, width, height }: WindowBounds, area: Rectangle): boolean {
   if (typeof x !== 'number' || typeof y !== 'number') return false
-  // With its title bar above the edge nobody could move it. Some bars are low.
+  // Nobody could move a window whose title bar lies above the edge. Some bars are low, so a part of the room is enough.
   const insideFrom = x >= area.x && y >= area.y + FRAME.bar / 4
   return insideFrom && x + width <= area.x + area.width && y + height <= area.y + area.height
 }
@@ -56,8 +56,8 @@ export function getInitialWindowBounds(
 }
 
 /**
- * In the middle of the primary display, and no larger than leaves the title bar and all edges in reach. Each step goes
- * down and to the right; where that has no room, the window is smaller.
+ * A place in the middle of the primary display, no larger than leaves the title bar and all edges in reach. Each step
+ * goes down and to the right; where that has no room, the window is smaller.
  */
 export function inTheMiddle({ width = 800, height = 600 }: Partial<Rectangle>, steps = 0): Rectangle {
   const { workArea } = screen.getPrimaryDisplay()

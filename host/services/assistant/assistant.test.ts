@@ -188,10 +188,10 @@ test('a stop ends the streams and serves nobody more, also on an open connection
   const stream = request(new URL('sse', url), { headers: { Authorization: `Bearer ${token}` } }).end()
   const [response] = (await once(stream, 'response')) as [NodeJS.ReadableStream]
   const ended = once(response.resume(), 'end')
-  // A start that is under way ends, too.
   const [stopped] = await Promise.all([call('disableMcpServer'), ended])
   expect(stopped).toBeUndefined()
   await expect(fetch(url, { method: 'POST' })).rejects.toThrow()
+  // A start that is under way ends, too.
   await Promise.all([call('enableMcpServer', 'nora.db', contacts), call('disableMcpServer')])
   expect(await call('getMcpServerStatus')).toEqual({ enabled: false })
 })
@@ -232,7 +232,7 @@ test.each([
 test('a taken port is no obstacle, the next server has the same address, and a missing file is told', async () => {
   const other = createServer().listen(3001, '127.0.0.1')
   await Promise.race([once(other, 'listening'), once(other, 'error')])
-  // As after a restart of the program.
+  // The assistants' server is set up anew, as after a restart of the program.
   await call('disableMcpServer')
   const settings = new Settings(join(folder, 'other.json'))
   setupAssistant(settings, folder)

@@ -23,7 +23,7 @@ const MCP_PREFERRED_PORT = 3001
 
 const getMcpServerName = () => Branding.APP_NAME.toLowerCase().replace(/\s+/g, '-')
 
-/** The users' files lie in `folder`. */
+/** Answers what the main window's page asks about the server. The users' databases lie in `folder`. */
 export function setupAssistant(settings: Settings, folder: string): void {
   const token = new AssistantToken(settings)
   const chats: ChatContext = { contacts: {}, userId: '' }
@@ -36,7 +36,10 @@ export function setupAssistant(settings: Settings, folder: string): void {
     return port ? { enabled: true, port, url: `http://127.0.0.1:${port}/mcp` } : { enabled: false }
   }
 
-  /** Assistants are set up with the address: it stays over a lost link and, where the usual port is taken, a restart. */
+  /**
+   * The ports to try in turn. Assistants are set up with the address: it stays over a lost link and, where the usual
+   * port is taken, a restart.
+   */
   const listPorts = () =>
     [lastPort, MCP_PREFERRED_PORT, settings.get('mcp.port')].filter((port) => port !== undefined)
 
@@ -72,7 +75,7 @@ export function setupAssistant(settings: Settings, folder: string): void {
     }
   }
 
-  /** A sign-out that comes while the server still starts must find it. */
+  /** Starts and stops wait for each other: a sign-out that comes while the server still starts must find it. */
   let turn = Promise.resolve()
   let wishes = 0
   const inTurn = (act: (isLast: () => boolean) => Promise<void>) => {
@@ -93,7 +96,8 @@ export function setupAssistant(settings: Settings, folder: string): void {
       pushToMain('onMcpServerStatus', getStatus())
     }),
   )
-  // While it starts, nobody knows yet, and it still takes the contacts that it was started with.
+  // Both wait for a start that is under way: its outcome isn't known yet, and it still sets the contacts that it was
+  // given.
   handle('getMcpServerStatus', { from, args: [] }, () => turn.then(getStatus))
   handle('updateMcpContacts', { from, args: [contactsMap] }, ([contacts]) =>
     turn.then(() => void (chats.contacts = contacts)),

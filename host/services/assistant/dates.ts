@@ -34,7 +34,7 @@ export function parseDateRange(date: string, fromTime = '00:00', toTime = '23:59
 
 const hasTime = (text: string) => /[:T]/.test(text) && !/^\s*(today|yesterday)\s*$/i.test(text)
 
-/** A last day without a time counts to its end. */
+/** A range of days or times, either end of which may be open. A last day without a time counts to its end. */
 export function parseDateTimeRange(fromDate?: string, toDate?: string): { from?: Date; to?: Date } {
   const to = toDate ? parseDateInput(toDate) : undefined
   return {

@@ -1,4 +1,5 @@
-// Reads the signed-in user's chats for an assistant. It is opened for each question: the file may be set aside at any time.
+// Reads the signed-in user's chats for an assistant. The file is opened for each question, since it may be set aside at
+// any time.
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite'
 import { readRows } from '#host/services/database/values.ts'
 
@@ -45,7 +46,9 @@ const sessionsWhere = (condition: string, limit: string) => `
     - (SELECT count(*) FROM messages WHERE session_id = newest.id AND deleted = 1) AS message_count
   FROM newest`
 
-/** Finds whatever contains the text; what LIKE takes for a pattern is meant as it stands. */
+/**
+ * A pattern for LIKE that finds whatever contains the text. Signs that LIKE takes for wildcards stand for themselves.
+ */
 const containing = (text: string) => `%${text.replace(/[%_\\]/g, '\\$&')}%`
 
 export const MOST_SESSIONS = 200
@@ -75,7 +78,7 @@ export class ChatHistory {
     return this.#read(sessionsWhere("type = 'chat' AND remote = ?", ''), userId)
   }
 
-  /** Whoever knows the id has no use for its figures. */
+  /** Leaves the figures out, since whoever knows the id has no use for them. */
   findSessionById(id: string): SessionRow | undefined {
     return this.#read<SessionRow>(
       `SELECT id, type, group_name, remote, participant_count, 0 AS message_count, NULL AS last_message_time
@@ -89,7 +92,7 @@ export class ChatHistory {
     return this.#read(sessionsWhere(condition, ''), containing(name))
   }
 
-  /** The newest of them, oldest first. */
+  /** The newest messages of a conversation in the given time, oldest first. */
   getMessages(sessionId: string, from = FIRST, to = LAST, limit = 100): MessageRow[] {
     const rows = this.#read<MessageRow>(
       `SELECT ${messageColumns} FROM messages m

@@ -17,7 +17,7 @@ export const contactOf = (userId: string | null, contacts: McpContacts): Contact
 
 const describeContact = ({ name, extension }: Contact): string => `${name} (ext. ${extension})`
 
-/** As "2026-03-05 14:30". */
+/** A message's time, such as "2026-03-05 14:30". */
 export function formatWhen(timestamp: string): string {
   const instant = nsToDate(timestamp)
   return `${formatDate(instant)} ${formatTime(instant)}`

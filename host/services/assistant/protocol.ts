@@ -23,7 +23,7 @@ async function readBody(request: IncomingMessage, response: ServerResponse): Pro
   for await (const piece of request as AsyncIterable<Buffer>) {
     size += piece.length
     if (size > MOST_BYTES) {
-      // The answer first, or the client would only see its connection end.
+      // The answer goes out before the connection ends, or the client would only see that.
       response.writeHead(413, { Connection: 'close' })
       response.end(JSON.stringify({ error: 'Payload too large' }), () => request.destroy())
       return undefined
@@ -73,7 +73,7 @@ export class Protocol {
     return server
   }
 
-  /** Each stands alone, so nothing of an assistant is kept. */
+  /** Each request stands alone, so nothing of an assistant is kept. */
   async #answerPost(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const message = await readBody(request, response)
     if (message === undefined) return

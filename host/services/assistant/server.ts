@@ -22,7 +22,7 @@ export class AssistantServer {
     this.#verifier = verifier
   }
 
-  /** Takes the first free one of the ports. Fails where not even one of the system's choice can be had. */
+  /** Listens at the first free one of the ports. Fails where not even one of the system's choice can be had. */
   async start(ports: readonly number[]): Promise<void> {
     const server = await this.#listenAtFirst([...ports, 0])
     this.port = (server.address() as AddressInfo).port
@@ -67,7 +67,7 @@ export class AssistantServer {
       request.socket.destroy()
       return
     }
-    // Or a stop would wait for as long as the client keeps the connection.
+    // Without this, a stop would wait for as long as the client keeps the connection.
     response.once('close', () => this.#isStopping && request.socket.end())
     const refusal = findRefusal(request, this.port, this.#verifier())
     if (refusal) {
@@ -78,7 +78,7 @@ export class AssistantServer {
     try {
       await this.#protocol.answer(request, response)
     } catch (error) {
-      // The client has gone in the middle.
+      // The client has gone before it had its answer.
       log.debug('MCP request ended:', error)
       response.destroy()
     }

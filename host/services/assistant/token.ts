@@ -6,7 +6,7 @@ import type { Settings } from '#host/services/settings.ts'
 const TOKEN_SETTINGS_KEY = 'mcp.token'
 const SCHEME = 'Bearer '
 
-/** Of equal length for all texts, so that the time of a comparison tells nothing about the token. */
+/** A digest is as long for every text, so the time of a comparison tells nothing about the token. */
 const digest = (text: string) => createHash('sha256').update(text).digest()
 
 export class AssistantToken {
@@ -17,17 +17,17 @@ export class AssistantToken {
     this.#settings = settings
   }
 
-  /** A stored one that can't be read any more gives way to a new one. */
+  /** The stored token, or a new one where there is none that can be read. */
   async getOrCreate(): Promise<string> {
     const stored = this.#settings.get(TOKEN_SETTINGS_KEY)
     const known = stored ? (await decrypt(stored)).result : ''
-    // It was replaced meanwhile, and must not come back.
+    // The stored token was replaced meanwhile, and must not come back.
     if (stored !== this.#settings.get(TOKEN_SETTINGS_KEY)) return this.getOrCreate()
     if (!known) return this.rotate()
     return (this.#current = known)
   }
 
-  /** From the next request on only the new one counts. */
+  /** Makes a new token. From the next request on only that one counts. */
   async rotate(): Promise<string> {
     const made = randomBytes(32).toString('base64url')
     const encrypted = await encrypt(made)

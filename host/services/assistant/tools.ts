@@ -62,7 +62,7 @@ const atMost = (most: number, usual: number, things: string) =>
     .default(usual)
     .describe(`How many ${things} at the most, up to ${most}; ${usual} if not given`)
 
-/** A part must not pass for the whole. */
+/** A hint for the assistant where an answer may have been cut off: a part must not pass for the whole. */
 const unlessWhole = (found: readonly unknown[], most: number, hint: string): string[] =>
   found.length < most ? [] : [hint]
 
@@ -208,7 +208,7 @@ const getMessagesByDate = chatTool({
   },
 })
 
-/** The page reads an instant, whichever zone it thinks in. */
+/** The dates as instants, which the page reads rightly in whatever time zone it is. */
 function withInstants<Params extends { from_date?: string | undefined; to_date?: string | undefined }>(
   params: Params,
 ): Params {

@@ -16,7 +16,7 @@ export class DatabaseService {
     this.#folder = folder
   }
 
-  /** Takes the place of the file that was open, which stays open when the new one can't be opened. */
+  /** Opens a file in place of the one that was open. That one stays open when the new one can't be opened. */
   init(name = DEFAULT_NAME): void {
     log.debug('Connecting to the Database, sqlite')
     const path = join(this.#folder, name)
@@ -71,7 +71,7 @@ export class DatabaseService {
     this.#current?.close()
     this.#current = undefined
     const path = join(this.#folder, name)
-    // The newest changes may not be in the file itself yet, and whoever mends it wants them.
+    // The files beside the database go with it: they may hold its newest changes, which whoever mends it wants.
     for (const part of ['-shm', '-wal', '']) {
       rmSync(`${path}.damaged${part}`, { force: true })
       if (existsSync(path + part)) renameSync(path + part, `${path}.damaged${part}`)

@@ -14,7 +14,8 @@ let echoes: Echo = 'errors'
 export function openLog(path: string, { echo }: { echo: Echo }): void {
   file = new LogFile(path)
   echoes = echo
-  // The terminal may go first. Its error, uncaught, would be echoed there and fail again, without end.
+  // The terminal may be closed before the program. Its error, uncaught, would be echoed there and fail again, without
+  // end.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => (echoes = 'nothing'))
   if (echo !== 'nothing') console.log(`Log file: ${path}`)
   for (const line of early.splice(0)) file.append(line)

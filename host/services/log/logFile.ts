@@ -69,7 +69,7 @@ export class LogFile {
     return Buffer.from(this.#waiting.splice(0).join(''))
   }
 
-  /** Not opened for appending, which would ignore the places that `finish` relies on. */
+  /** Opens the file, but not for appending: that would ignore the places that `finish` relies on. */
   #open(): void {
     this.#descriptor = openSync(this.path, constants.O_WRONLY | constants.O_CREAT, 0o600)
     this.#end = fstatSync(this.#descriptor).size

@@ -45,7 +45,7 @@ export function setupLogService(getMainWindow: GetWindow, getLogViewerWindow: Ge
   handle('syncLogCategory', { from: viewers, args: [z.string()] }, ([category]) => {
     viewerCategory = category
   })
-  // Every page tells its switch when it loads.
+  // Every page tells when it loads whether it logs everything.
   handle('setLogVerbose', { from: fullBridge, args: [z.boolean()] }, ([verbose]) => {
     isVerbose = verbose
     for (const window of logWindows()) push(window, 'onLogSetVerbose', verbose)
