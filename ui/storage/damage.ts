@@ -6,7 +6,7 @@ import { Emitter } from '#ui/foundation/emitter.ts'
 const DAMAGE = /file is not a database|database disk image is malformed|malformed database schema/
 const FULL_DISK = /database or disk is full/
 
-/** What a session hears of its file, again at every statement that meets it. */
+/** Tells a session of trouble with its file, again at every statement that meets it. */
 export const fileTrouble = new Emitter<{ damaged: []; full: [] }>()
 
 const noteKey = (dbName: string) => `damaged-database-${dbName}`

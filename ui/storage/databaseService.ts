@@ -45,7 +45,7 @@ interface MessageOperations {
   add(message: Message): Promise<void>
   /** Rejects when not everything could be stored. */
   addMultiple(messages: MessageRecord[]): Promise<void>
-  /** The same for one of the many loads of a synchronisation, through which the user goes on working. */
+  /** As `addMultiple`, but for one of the many loads of a synchronisation, through which the user goes on working. */
   addSynchronised(messages: MessageRecord[]): Promise<void>
   addIfSessionMessagesAreStored(message: Message): Promise<void>
   update(message: Message): Promise<void>
@@ -88,7 +88,7 @@ interface SessionOperations {
   getAllSessions(): Promise<ChatSession[]>
   /** Has only the id, the pin timestamp and the group's participants hash; empty when it isn't stored. */
   getSession(sessionId: string): Promise<ChatSession>
-  /** The ids of those whose pinned message isn't among the stored ones. */
+  /** The ids of the sessions whose pinned message isn't among the stored ones. */
   getSessionsWithUnstoredPin(): Promise<string[]>
   insertSessions(sessions?: ChatSession[]): Promise<void>
   upsert(session: ChatSession): Promise<void>

@@ -54,7 +54,7 @@ test('the host reads ahead in the file that the sign-in then goes on with', asyn
   expect([connect.mock.calls.length, query.mock.calls.length]).toEqual([1, 1])
   expect(await query.mock.results[0]?.value).toHaveLength(1)
   await Promise.all([opening, initDatabase('anna.db')])
-  // To open it again would forget what was read.
+  // Opening the file a second time would lose what was read ahead.
   expect(connect).toHaveBeenCalledOnce()
 })
 

@@ -21,7 +21,7 @@ export interface Backend extends IDatabaseService {
 class Holding {
   readonly name: string
   readonly ready: Promise<Backend>
-  /** Set before it is ready, so that it can be released on the way. */
+  /** The store, which is set before it is ready, so that it can be released on the way. */
   backend: Backend | undefined
   isReady = false
   #isLetGo = false
@@ -38,7 +38,7 @@ class Holding {
 
   async #open(connecting?: Promise<void>): Promise<Backend> {
     try {
-      // Its code loads meanwhile.
+      // The store's code loads while the last file is being closed.
       const [backend] = await Promise.all([build(this.name), closing])
       this.backend = backend
       if (this.#isLetGo) throw new Error('The session ended while its database was being opened')
@@ -55,7 +55,7 @@ class Holding {
 }
 
 let held: Holding | undefined
-/** Opened for the sign-in that is under way. Nobody gets it from here before that has succeeded. */
+/** The file that is opened for the sign-in under way. Nobody gets it from here before that has succeeded. */
 let ahead: Holding | undefined
 /** Settles when the last file has everything that was written to it. */
 let closing = Promise.resolve()
@@ -89,7 +89,10 @@ export const DatabaseServiceFactory = {
     return held.ready
   },
 
-  /** The file that the sign-in opens. Nothing where the session ends first, or where it can't be opened, as others tell. */
+  /**
+   * The store that the sign-in opens. Nothing where the session ends first, or where the file can't be opened, which
+   * others report.
+   */
   whenOpen(): Promise<IDatabaseService | undefined> {
     return DatabaseServiceFactory.create().catch(() => undefined)
   },
@@ -121,7 +124,7 @@ export const DatabaseServiceFactory = {
 async function openOrReplace(backend: Backend, connecting?: Promise<void>): Promise<void> {
   try {
     if (!wasDamageNoted(backend.dbName)) await backend.initialize(connecting)
-    // The set-up goes on past some failures.
+    // The set-up goes on past some failures, so damage may have been noted without an error here.
     if (!wasDamageNoted(backend.dbName)) return
   } catch (error) {
     if (!isDamage(error)) throw error
@@ -141,7 +144,9 @@ function connectAhead(dbName: string): Promise<void> | undefined {
   return connecting
 }
 
-/** Each comes with its own way to SQLite, which the page's first load does without. */
+/**
+ * Makes the store of this edition. Each edition has its own way to SQLite, which the page's first load does without.
+ */
 async function build(dbName: string): Promise<Backend> {
   if (desktopAPI) {
     const { DesktopSQLiteDatabaseService } = await import('#ui/storage/desktopSQLiteDatabaseService.ts')

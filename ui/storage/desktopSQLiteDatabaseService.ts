@@ -54,7 +54,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
     })
   }
 
-  /** An empty name forgets it. */
+  /** Notes the name under which the file of a message was saved; an empty name forgets it. */
   updateFilePath(messageId: string, fileName: string): Promise<void> {
     return fileName
       ? this.write(setMessageFilePath, [messageId, fileName])

@@ -39,7 +39,7 @@ export const partialIndexes = [
   `CREATE INDEX IF NOT EXISTS idx_messages_attachment ON messages (type, deleted, timestamp, body)
     WHERE ${isAttachment}`,
   `CREATE INDEX IF NOT EXISTS idx_messages_event ON messages (session_id, timestamp) WHERE ${isEvent}`,
-  // Of a long conversation only the end changes its status.
+  // In a long conversation only the last messages still change their status.
   `CREATE INDEX IF NOT EXISTS idx_messages_under_way ON messages (session_id, thread_id, timestamp)
     WHERE ${isUnderWay}`,
   // A conversation's messages are counted without a look at each.

@@ -61,7 +61,8 @@ test.each([
 ])('a file of %s keeps its messages and finds them', async (_, statements) => {
   inFile((db) => db.exec(statements))
   const readAhead = () => inFile((db) => db.prepare(touchLastMessages).get()?.length)
-  // It would look through all messages for each session.
+  // Without its index, the read ahead would look through all messages for each session. So it does nothing in an older
+  // file.
   expect(readAhead()).toBe(0)
   const store = await open()
   expect(readAhead()).toBe('harbour'.length)

@@ -67,7 +67,10 @@ const createMessagesFtsTable = `CREATE VIRTUAL TABLE IF NOT EXISTS messages_fts 
   body, content = 'messages', content_rowid = 'rowid', tokenize = "unicode61 tokenchars '_'", prefix = '2 3'
 )`
 
-/** In the order in which they are created; the full-text triggers and the chat indexes stand between the two lists. */
+/**
+ * The chat's tables in the order in which they are created. The full-text triggers and the chat indexes follow before
+ * the other tables.
+ */
 export const chatTables = [
   createMessagesTable,
   createSessionsTable,
@@ -104,11 +107,11 @@ export const otherTables = [
   `CREATE TABLE IF NOT EXISTS sms_session_message_timestamps (
     session_id TEXT PRIMARY KEY, timestamp INTEGER NOT NULL
   )`,
-  // Beside the messages, so that rewriting a message doesn't forget where its file lies.
+  // The files' names lie beside the messages, so that rewriting a message doesn't forget where its file lies.
   'CREATE TABLE IF NOT EXISTS message_files (message_id TEXT PRIMARY KEY, file_path TEXT NOT NULL)',
 ]
 
-/** They keep the full-text index in step with the messages. */
+/** The triggers that keep the full-text index in step with the messages. */
 export const ftsTriggers = [
   {
     kind: 'AI',

@@ -16,7 +16,10 @@ export abstract class SchemaSetup extends Connection {
     return (await this.rebuildFtsIndexes()) || migrated
   }
 
-  /** They run in this order, and nobody waits for each answer: on the desktop it takes longer than the work. */
+  /**
+   * Creates what is missing. The statements run in this order, and nobody waits for each answer: on the desktop that
+   * takes longer than the work.
+   */
   async createTables(): Promise<void> {
     await Promise.all([
       this.writeBatch(chatTables.map((sql) => ({ sql }))),

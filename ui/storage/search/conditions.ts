@@ -8,7 +8,7 @@ export interface Condition {
 
 const operators = ['AND', 'OR', 'NOT', 'NEAR']
 
-/** The full-text index finds the term as a word; any other is looked for in the text itself. */
+/** Whether the full-text index can find a term as a word. Any other term is looked for in the text itself. */
 export function isSafeForFTS5(term: string): boolean {
   return /^[A-Za-z0-9_\u00C0-\u024F\u1E00-\u1EFF]+$/.test(term) && !operators.includes(term.toUpperCase())
 }
@@ -58,8 +58,8 @@ export function buildMentionConditions(phrases: string[]): { fullText: string[];
 }
 
 /**
- * The text before the mention, the mention, the text after it. The name is the mention word and any number of the words
- * that follow; where the phrase ends with the name, the stored one may go on.
+ * A phrase with one mention: the text before it, the mention, the text after it. The name is the mention word and any
+ * number of the words that follow; where the phrase ends with the name, the stored one may go on.
  */
 function buildSingleMentionCondition(words: string[]): Condition {
   const at = words.findIndex((word) => word.startsWith('@'))

@@ -7,8 +7,8 @@ export const sessionsWithLastMessages = `sessions JOIN messages ON messages.rowi
   (SELECT rowid FROM messages WHERE id = sessions.message_id))`
 
 /**
- * Gives one number, but takes all of them from the disk into SQLite's memory. Not in an older file, which gets the index
- * only when the store opens: without it the host would stand still for seconds.
+ * Takes all last messages from the disk into SQLite's memory, and gives only one number. It does nothing in an older
+ * file, which gets the index only when the store opens: without it the host would stand still for seconds.
  */
 export const touchLastMessages = `SELECT total(length(body)) AS length FROM ${sessionsWithLastMessages}
   WHERE EXISTS (SELECT 1 FROM sqlite_schema WHERE name = 'idx_messages_session_thread_timestamp')`

@@ -10,7 +10,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { selection, type SelectedColumn } from '#ui/storage/tables/connection.ts'
 
-/** In the order in which `messageValues` gives their values. */
+/** The columns in the order in which `messageValues` gives their values. */
 export const messageColumns = [
   'id',
   'session_id',
@@ -46,7 +46,7 @@ export function normalizeTimestamp(value: SqlValue | undefined): bigint {
   return BigInt(/e\+/i.test(text) ? Math.round(Number(text)) : text)
 }
 
-/** None for what is no message yet: without an id, a session or anything to say. */
+/** The values of a message's row. None for what is no message yet: without an id, a session or anything to say. */
 export function messageValues(message: MessageRecord): SqlValue[] | null {
   const { id, session_id: sessionId, body, reaction_info: reactions = {} } = message
   const isEvent = message.type === MessageType.EVENT

@@ -13,7 +13,7 @@ import { calculateRate, msSince, startTimer } from '#ui/storage/timing.ts'
 const changedColumns = messageColumns.slice(1)
 
 const intoMessages = `INSERT INTO messages (${messageColumns.join(', ')})`
-// The new row wins. Replacing it instead would leave the old one's words in the full-text index.
+// A new row changes the stored one. Replacing that instead would leave its words in the full-text index.
 const newRowWins = `ON CONFLICT (id) DO UPDATE SET ${changedColumns.map((name) => `${name} = excluded.${name}`).join(', ')}`
 const insertMessage = `${intoMessages} VALUES (${placeholders(messageColumns)}) ${newRowWins}`
 const updateMsg = `UPDATE messages SET ${changedColumns.map((name) => `${name} = ?`).join(', ')} WHERE id = ?`
@@ -37,7 +37,7 @@ const updateEarlierStatus = `UPDATE messages SET status = ?
 export abstract class MessageWrites extends MessageReads {
   /** How many messages a bulk load stores together, and the pause that lets the page do other things in between. */
   protected abstract readonly bulkLoad: { engine: string; batchSize: number; pauseMs: number }
-  /** Bulk loads that are running. */
+  /** How many bulk loads are running. */
   protected insertMessagesConcurrency = 0
 
   async add(message: MessageRecord): Promise<void> {
@@ -53,7 +53,7 @@ export abstract class MessageWrites extends MessageReads {
     return this.insertMessages(messages)
   }
 
-  /** In smaller batches: the user goes on working through hundreds of them. */
+  /** Stores the messages in smaller batches: a synchronisation has hundreds of them, and the user goes on working. */
   addSynchronised(messages: MessageRecord[]): Promise<void> {
     return this.insertMessages(messages, this.bulkLoad.batchSize / 2)
   }

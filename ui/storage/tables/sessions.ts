@@ -51,7 +51,7 @@ const clearChats = [
   ...['messages', 'sessions', 'threads', 'participants'].map((table) => `DELETE FROM ${table}`),
   "DELETE FROM sync WHERE key = 'timestamp'",
 ]
-/** The time of a pin is a 64-bit number. */
+/** The time of a pin is a 64-bit number, so it is read as a text. */
 const selectedSessionColumns = columns.map((name) => ({
   name,
   value: name === 'pinned_message_timestamp' ? `CAST(${name} AS TEXT)` : name,
@@ -137,7 +137,7 @@ export abstract class SessionTable extends ThreadTable {
       const insert = (some: ChatSession[]) => insertRows(intoSessions, some.map(sessionValues))
       const slices = chunks(sessions, ROWS_IN_STATEMENT)
       const last = slices.splice(-1)
-      // Thousands at once would hold up the page.
+      // Thousands of sessions at once would hold up the page.
       for (const slice of slices) await this.writeBatch([insert(slice)]).then(nextTask)
       await this.writeBatch([...last.map(insert), ...(timestamp ? [timestamp] : [])])
       const durationMs = msSince(started)

@@ -19,7 +19,7 @@ const totalThreadsUnreadCount = 'SELECT sum(unread) AS totalUnread FROM threads'
 const sessionThreadsUnreadCount = `${totalThreadsUnreadCount} WHERE session_id = ?`
 
 export abstract class ThreadTable extends MessageWrites {
-  /** One that can't be stored doesn't keep the others out. */
+  /** Stores several threads. One that can't be stored doesn't keep the others out. */
   async updateMultiple(threads: Thread[]): Promise<void> {
     await Promise.all(threads.map((thread) => this.updateSingle(thread)))
   }

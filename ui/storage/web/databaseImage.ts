@@ -14,7 +14,7 @@ export class DatabaseImage {
   readonly #written = new Set<number>()
   readonly #forget: () => void
 
-  /** Also a new one lies in one piece of memory, so that it can be copied from there. */
+  /** Puts the file's content into one piece of memory, also where it is new, so that it can be copied from there. */
   constructor(sqlite3: Sqlite3Static, content = new Uint8Array()) {
     const { oo1, capi, wasm } = sqlite3
     this.#sqlite3 = sqlite3
@@ -27,7 +27,7 @@ export class DatabaseImage {
     })
   }
 
-  /** It may take several tasks, and nothing may be written until the last. */
+  /** Copies the whole file. That may take several tasks, and nothing may be written to the database until the last. */
   async copyWhole(): Promise<Uint8Array<ArrayBuffer>> {
     this.#written.clear()
     const { start, size } = this.#locate()
@@ -39,7 +39,7 @@ export class DatabaseImage {
     return image
   }
 
-  /** The same for what was written since the last copy. They share one piece of memory. */
+  /** Copies what was written since the last copy, by the same rule. The changes share one piece of memory. */
   async copyChanges(): Promise<FileChanges> {
     const { start, size } = this.#locate()
     const places = [...this.#written].filter((at) => at < size)
@@ -57,7 +57,7 @@ export class DatabaseImage {
     return { size, changes }
   }
 
-  /** Anew for each task: it moves when it grows. */
+  /** SQLite's memory, which is looked up anew for each task: it moves when it grows. */
   #memory(): Uint8Array {
     return this.#sqlite3.wasm.heap8u()
   }
@@ -84,7 +84,9 @@ export class DatabaseImage {
 type Hear = (at: number, length: number) => void
 type Write = (file: WasmPointer, content: WasmPointer, length: number, at: bigint) => number
 
-/** By the pointer to their file. All databases in memory share SQLite's functions. */
+/**
+ * Who hears of the writes to a database, by the pointer to its file. All databases in memory share SQLite's functions.
+ */
 const hearers = new Map<WasmPointer, Hear>()
 let heard: Sqlite3Static | undefined
 

@@ -15,17 +15,20 @@ interface Change {
 }
 
 export interface FileChanges {
-  /** Of the whole file afterwards. */
+  /** The size of the whole file afterwards. */
   size: number
   changes: Change[]
 }
 
 export const changesFileOf = (filename: string): string => `${filename}.changes`
 
-/** Held while a file is read or written: another tab must not see half of a write. */
+/** The name of the lock that is held while a file is read or written: another tab must not see half of a write. */
 export const lockOf = (filename: string): string => `file ${filename}`
 
-/** Neighbouring blocks are one change. Both lists begin at `at` in their files. */
+/**
+ * The blocks in which two contents differ. Neighbouring blocks are one change. Both contents begin at `at` in their
+ * files.
+ */
 export function differences(stored: Uint8Array, content: Uint8Array<ArrayBuffer>, at: number): Change[] {
   const changes: Change[] = []
   let start = -1
@@ -48,7 +51,10 @@ function areEqual(a: Uint8Array, b: Uint8Array): boolean {
 const digestOf = async (bytes: Uint8Array<ArrayBuffer>) =>
   new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
 
-/** A digest, the length of what follows it as JSON, the places as JSON, and the bytes for them. */
+/**
+ * Packs changes as the second file has them: a digest, the length of what follows it as JSON, the places as JSON, and
+ * the bytes for them.
+ */
 export async function pack({ size, changes }: FileChanges): Promise<Uint8Array<ArrayBuffer>> {
   const places = changes.map(({ at, bytes }) => [at, bytes.length])
   const head = new TextEncoder().encode(JSON.stringify({ size, places }))
@@ -61,7 +67,7 @@ export async function pack({ size, changes }: FileChanges): Promise<Uint8Array<A
   return new Uint8Array(await new Blob([await digestOf(packed), packed]).arrayBuffer())
 }
 
-/** Nothing when its own writing was interrupted: then the file itself is untouched. */
+/** The changes in a second file. Nothing when its own writing was interrupted: then the first file is untouched. */
 export async function unpack(stored: Uint8Array<ArrayBuffer>): Promise<FileChanges | undefined> {
   const packed = stored.slice(DIGEST_BYTES)
   const digest = await digestOf(packed)

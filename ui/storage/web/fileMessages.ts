@@ -8,7 +8,7 @@ export interface FileRequest {
   filename: string
   /** The new content, for "write". */
   updatedBuffer?: Uint8Array<ArrayBuffer>
-  /** For "change". */
+  /** The changes, for "change". */
   changes?: FileChanges
   /** The mark of the file that the changes were made to. */
   basis?: number

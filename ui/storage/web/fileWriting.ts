@@ -14,7 +14,10 @@ import { TAKEN_OVER } from '#ui/storage/web/fileMessages.ts'
 
 /** What is compared at once, in bytes. */
 const STRETCH = 1024 * 1024
-/** Changes are written twice. A file of which more differs is written anew. */
+/**
+ * The largest part of a file that is written as changes. Those are written twice, so a file of which more differs is
+ * written anew.
+ */
 const MOST_CHANGED = 1 / 4
 
 interface AccessHandle {
@@ -74,7 +77,7 @@ function overwrite(access: AccessHandle, content: Uint8Array): void {
   }
 }
 
-/** One at a time for each file, as all changes of it. */
+/** Writes a file. Each file may have only one write or change at a time. */
 export async function write(filename: string, content: Uint8Array<ArrayBuffer>): Promise<void> {
   const file = await completeFile(filename)
   const isChanged =

@@ -50,7 +50,7 @@ async function answer(request: FileRequest): Promise<FileReply> {
   return actions[request.action](request)
 }
 
-/** One after another: replies come in the order of the requests, and a deleted file isn't written again. */
+/** Requests take turns: replies come in their order, and a deleted file isn't written again. */
 let turn = Promise.resolve()
 addEventListener('message', ({ data }: MessageEvent<FileRequest>) => {
   turn = turn.then(() =>

@@ -17,12 +17,12 @@ import { TAKEN_OVER } from '#ui/storage/web/fileMessages.ts'
 
 /** How long a change gathers others before the file is written, in milliseconds. */
 const GATHERING_TIME = 500
-/** The same while the file can't be written, and where another tab of the user writes it. */
+/** How long it does so while the file can't be written, and where another tab of the user writes it. */
 const RETRY_TIME = 60_000
 
 let loading: Promise<Sqlite3Static> | undefined
 
-/** Once for the page, and again only after a failure. */
+/** Loads SQLite once for the page, and again only after a failure. */
 function loadSqlite(): Promise<Sqlite3Static> {
   loading ??= sqlite3InitModule().catch((error: unknown) => {
     loading = undefined
@@ -36,10 +36,10 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   protected readonly bulkLoad = { engine: 'sqlite-wasm', batchSize: 100, pauseMs: 0 }
   readonly #file: DatabaseFile
   #image: DatabaseImage | undefined
-  /** Changes go to the file: the schema is set up, and the browser has a place for files. */
+  /** Whether changes go to the file: the schema is set up, and the browser has a place for files. */
   #isKept = false
   #released = false
-  /** The file didn't take the last export. Until it takes one, the store goes on in the page's memory. */
+  /** Whether the file refused the last export. Until it takes one, the store goes on in the page's memory. */
   #isFileStuck = false
   /** Settles with the export that was asked for last. */
   #lastExport = Promise.resolve()
@@ -72,7 +72,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
       const migrated = await this.setupSchema()
       this.#basis = Number(this.#image.db.selectValue('PRAGMA application_id'))
       this.#isKept = hasFiles
-      // Nobody waits for it: a file that can't be written now is written with the next change.
+      // Nobody waits for this export: a file that can't be written now is written with the next change.
       if (!stored || migrated) void this.#save()
     } catch (error) {
       logger.database.error('Error handling DB', { error: String(error) })
@@ -93,7 +93,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     this.#released = true
     clearTimeout(this.#gathering)
     await this.#copying
-    // What has only just run hasn't asked for its export yet.
+    // A change that has only just run hasn't asked for its export yet.
     if (this.#image?.db.changes(true) !== this.#exportedChanges) void this.#save()
     await this.#lastExport
     this.#close()
@@ -139,7 +139,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   /**
-   * Resolves also when the file can't be written. It then stays as it was, with the marks up to which it is
+   * Writes the file, and resolves also when that fails. The file then stays as it was, with the marks up to which it is
    * synchronised, so the next session is told again what it lacks.
    */
   #save(): Promise<void> {

@@ -103,7 +103,7 @@ export const searchCases: Record<string, Case> = {
       const many = Array.from({ length: 2500 }, (_, index) =>
         text('harbour', (index * 7) % 2500, `m${index}`),
       )
-      // Stored among the others, and older than all of them.
+      // The best match is stored among the others, and older than all of them.
       many.splice(1000, 0, text('a blue harbour', -5))
       await db.addMultiple(many)
       const newest = await db.searchForMessage(['harbour'])
