@@ -22,7 +22,7 @@ export const fetchWithProgress =
       const request = new XMLHttpRequest()
       const abort = () => request.abort()
       request.open(method, address)
-      // The browser puts it together off the page's thread.
+      // The browser puts a blob together off the page's thread.
       request.responseType = 'blob'
       for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
       const moving = body ? request.upload : request

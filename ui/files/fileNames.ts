@@ -4,7 +4,7 @@ const PREVIEWABLE_IMAGE_EXTS = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp'])
 const PREVIEWABLE_VIDEO_EXTS = new Set(['mp4', 'webm', 'ogg', 'mov', 'mkv'])
 const PREVIEWABLE_PDF_EXTS = new Set(['pdf'])
 
-/** In lower case; a name without a dot is taken whole. */
+/** What follows the last dot of a name, in lower case; a name without a dot is taken whole. */
 export const extensionOf = (name: string): string => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
 
 export const isVideo = (name: string): boolean => PREVIEWABLE_VIDEO_EXTS.has(extensionOf(name))
@@ -18,8 +18,9 @@ const RESERVED_NAME = /^(?=(?:con|prn|aux|nul|clock\$|com\d|lpt\d)(?:\.|$)|(?:de
 const SHELL_ENDING = /\.(?:lnk|local|scf|url|\{[^.]*\})$/i
 
 /**
- * Without what a download drops from a name or replaces in it: "run.exe." is saved as "run.exe". A name that some system
- * would change is changed here, or whoever waits for the file would wait for another one.
+ * The name under which a file is saved, without what a download drops from it or replaces: "run.exe." is saved as
+ * "run.exe". A name that some system would change is changed here, or whoever waits for the file would wait for another
+ * one.
  */
 export function savableName(name: string): string {
   const usable = name

@@ -8,17 +8,17 @@ import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { getApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'
 
-/** So long a download may stand still, however long it takes: a service that hangs never says so. */
+/** How long a download may stand still, however long it takes as a whole: a service that hangs never says so. */
 const STANDSTILL_MS = 60_000
 
 export interface FileRequest {
   path: string
-  /** Makes it an upload. */
+  /** What is sent. It makes the request an upload. */
   body?: Blob
   contentType?: string
   /** A larger answer is broken off: the sender's word for the size of a file may be wrong. */
   mostBytes?: number
-  /** In place of the user's own: another service of the PBX has a token of its own. */
+  /** The header to send in place of the user's own: another service of the PBX has a token of its own. */
   authorization?: string
   signal?: AbortSignal
   /** From 0 to 100, while the size is known. */
@@ -52,7 +52,7 @@ export async function requestFile({
   }
   const broken = new AbortController()
   const breakOff = (code: number) => broken.abort(new TransferFailure(code))
-  // An upload may keep the service busy once it is there.
+  // Only a download is watched: an upload may keep the service busy once it is there.
   const standstill = useTimeoutFn(() => breakOff(ErrorCode.CONNECTION_ERROR), STANDSTILL_MS, {
     immediate: !body,
   })
@@ -76,7 +76,9 @@ export async function requestFile({
   return answer.blob()
 }
 
-/** For a picture that nobody has asked for: it shows by itself. */
+/**
+ * Fetches a picture that nobody has asked for. It shows by itself, so it must be small enough not to hold up the page.
+ */
 export async function requestPicture(request: Omit<FileRequest, 'mostBytes'>): Promise<Blob> {
   const picture = await requestFile({ ...request, mostBytes: MOST_BYTES })
   if (!(await hasFewFrames(picture))) throw new TransferFailure(ErrorCode.TOO_LARGE)

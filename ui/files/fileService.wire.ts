@@ -16,6 +16,6 @@ export interface StoredFile {
   /** The id of its small picture, where the service made one. */
   thumbnail?: string | null
   thumb_size?: number | null
-  /** "320x240" */
+  /** Its width and height, such as "320x240". */
   thumb_dim?: string | null
 }

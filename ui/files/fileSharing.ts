@@ -29,7 +29,7 @@ type Work<Result> = (signal: AbortSignal, report: (percent: number) => void) => 
 
 const pending = shallowReactive<FileTransfer[]>([])
 
-/** By the id of its message, attachment or icon; reactive. */
+/** The running transfer for a message, attachment or icon, by its id; reactive. */
 export const transferOf = (id: string): FileTransfer | undefined =>
   pending.find(({ msg_id }) => msg_id === id)
 
@@ -113,7 +113,7 @@ export const FileSharingModule = {
   /** The zip archive as it comes: it is unpacked off the page's thread. */
   downloadSyncFile: (file: { id: string }): Promise<Blob> => requestFile({ path: pathOf(file.id) }),
 
-  /** Reactive. */
+  /** All running transfers; reactive. */
   getPendingTransfers: (): readonly FileTransfer[] => pending,
 
   cancel(msgId: string): void {

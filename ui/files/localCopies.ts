@@ -14,7 +14,7 @@ const FILE_READY_TTL_MS = 60_000
 
 type FileNameStore = Pick<DesktopSQLiteDatabaseService, 'getFilePath' | 'updateFilePath'>
 
-/** Null in a browser, and while no store is open. */
+/** The store that knows the names of the copies. Null in a browser, and while no store is open. */
 function getDesktopDB(): FileNameStore | null {
   try {
     const database: object = DatabaseServiceFactory.get()
@@ -27,7 +27,7 @@ function getDesktopDB(): FileNameStore | null {
 export const getStoredFileName = async (messageId: string): Promise<string | null> =>
   (await getDesktopDB()?.getFilePath(messageId)) || null
 
-/** An empty name forgets it. */
+/** Notes under which name a message's file was saved; an empty name forgets it. */
 export async function setStoredFileName(messageId: string, fileName: string): Promise<void> {
   try {
     await getDesktopDB()?.updateFilePath(messageId, fileName)
@@ -63,7 +63,7 @@ function registerFileReady(fileName: string): Promise<string | null> {
   })
 }
 
-/** The host tells the ready files apart by their names only. */
+/** The names of the files that are being saved. The host tells the ready files apart by their names only. */
 const beingSaved = new Set<string>()
 let lastSuffix = 0
 
@@ -81,8 +81,8 @@ export async function saveLocalCopy(content: Blob, fileName: string): Promise<st
 }
 
 /**
- * For a download button. The host takes a file for one that is there already if name and length are the same, and so
- * could leave the user with another caller's voicemail.
+ * Saves a file for a download button. The host takes a file for one that is there already if name and length are the
+ * same, and so could leave the user with another caller's voicemail.
  */
 export async function saveForUser(content: Blob, fileName: string): Promise<void> {
   if (!isDesktop) saveToFileSystem(URL.createObjectURL(content), fileName)

@@ -52,7 +52,7 @@ export async function bytesOf({ content, dataUrl = '', name }: LocalFile): Promi
 
 export const read = (file: Blob): Promise<ArrayBuffer> => file.arrayBuffer()
 
-/** As a data address. */
+/** The file as a data address. */
 export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

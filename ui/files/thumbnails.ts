@@ -40,7 +40,10 @@ const pictureType = (name: string) =>
     extensions.split(' ').includes(extensionOf(name)),
   )?.[0]
 
-/** An SVG shows when it is opened: a few lines of one can hold up the page for ever. */
+/**
+ * The type as which a file can be drawn. An SVG shows only when it is opened: a few lines of one can hold up the page
+ * for ever.
+ */
 function drawnType(file: ThumbnailFile): string | undefined {
   const type = /^(?:image|gif)/.test(file.type) ? pictureType(file.name) : undefined
   return type === 'svg+xml' ? undefined : type
@@ -58,7 +61,7 @@ export interface RemotePicture {
 const thumbnailOf = ({ thumbnail }: ThumbnailFile): RemotePicture | undefined =>
   thumbnail ? { id: thumbnail, type: 'jpeg', isOriginal: false } : undefined
 
-/** A GIF's thumbnail would stand still. */
+/** What to fetch for a file that the service has. A GIF is fetched itself, since its thumbnail would stand still. */
 export function remotePicture(file: ThumbnailFile, createFromOriginal: boolean): RemotePicture | undefined {
   const type = createFromOriginal ? drawnType(file) : undefined
   if (file.id && type && (file.type.endsWith('gif') || !file.thumbnail))
@@ -112,7 +115,7 @@ async function download<File extends ThumbnailFile>(
   }
 }
 
-/** Nothing after a failure. For what is too large its thumbnail, or an empty address. */
+/** The picture's data address; nothing after a failure. For what is too large its thumbnail, or an empty address. */
 export function fetchPicture<File extends ThumbnailFile>(
   service: ThumbnailService<File>,
   file: File,

@@ -17,7 +17,7 @@ export class TransferFailure extends Error {
   }
 }
 
-/** Empty for a code without a text of its own: the failure's `cause` says it then. */
+/** The text for a failure's code. Empty for a code without one: the failure's `cause` says it then. */
 function getErrorCause(code: number): string {
   switch (code) {
     case ErrorCode.CONNECTION_ERROR:
@@ -33,7 +33,7 @@ function getErrorCause(code: number): string {
   }
 }
 
-/** Somebody who cancels needs no telling. */
+/** Tells the user why a transfer failed. Somebody who cancels needs no telling. */
 export function showTransferError(what: 'chat.upload-failed' | 'chat.download-failed', error: unknown): void {
   const { code, cause } = error instanceof TransferFailure ? error : new TransferFailure(0)
   const reason = getErrorCause(code) || cause

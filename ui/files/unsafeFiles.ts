@@ -26,11 +26,11 @@ function hasMaliciousExtension(fileName: string): boolean {
   return dot >= 0 && maliciousExtensions.includes(fileName.slice(dot).toLowerCase())
 }
 
-/** By its own name or by the one that it gets on the disk. */
+/** Whether a file can run code, by its own name or by the one that it gets on the disk. */
 export const isUnsafeFile = (fileName: string): boolean =>
   hasMaliciousExtension(fileName) || hasMaliciousExtension(savableName(fileName))
 
-/** True at once for a user who chose not to be asked again. */
+/** Asks before an unsafe file is opened. True at once for a user who chose not to be asked again. */
 export const confirmUnsafeFile = (): Promise<boolean> =>
   useConfirmDialog().confirm({
     title: t('chat.unsafe-file-detected'),

@@ -6,8 +6,9 @@ import { store } from '#ui/state/store.ts'
 const MEGABYTE = 1024 * 1024
 
 /**
- * In bytes. Of files in a chat the PBX says it (`isUnderUploadLimit`), of those in a meeting its file server, and of what
- * goes to WhatsApp and Facebook `ui/contactCentre/tickets/draftFiles.ts`, by the kind of file.
+ * The limits that this program sets, in bytes. Others are set elsewhere: by the PBX for files in a chat
+ * (`isUnderUploadLimit`), by the file server for those in a meeting, and in `ui/contactCentre/tickets/draftFiles.ts`
+ * for each kind of file that goes to WhatsApp and Facebook.
  */
 export const UploadLimit = {
   AVATAR: 10 * MEGABYTE,
@@ -23,11 +24,14 @@ export const UploadLimit = {
 /** As the texts name a limit. */
 export const inMegabytes = (bytes: number): number => bytes / MEGABYTE
 
-/** In a chat or a meeting. */
+/** How many files may go at once in a chat or a meeting. */
 export const MAX_FILES_AT_ONCE = 5
 export const MAX_FILES_OF_MMS = 10
 
-/** Says so when it isn't. A PBX that names no limit leaves the judgement to its file service. */
+/**
+ * Whether a file may go into a chat; the user is told when it may not. A PBX that names no limit leaves the judgement
+ * to its file service.
+ */
 export function isUnderUploadLimit({ size }: File): boolean {
   const limit = Number.parseFloat(store.getters.getCorvaneConfigFieldValue('varnok_upload_limit') ?? '')
   if (Number.isNaN(limit) || inMegabytes(size) < limit) return true
@@ -37,7 +41,7 @@ export function isUnderUploadLimit({ size }: File): boolean {
   return false
 }
 
-/** Those of a batch that may be sent; none of one that is too large. */
+/** The files of a batch that may be sent; none of a batch that has too many. */
 export function acceptedFiles(files: readonly File[]): File[] {
   if (files.length <= MAX_FILES_AT_ONCE) return files.filter(isUnderUploadLimit)
   toast.error(`${tLabel('chat.upload-failed')} ${t('chat.you-cant-upload-more-than-5-files')}`)

@@ -5,7 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 const MIN_WIDTH = 640
 const MIN_HEIGHT = 360
 
-/** A place below zero counts from the end. */
+/** Whether the bytes are there at a place. A place below zero counts from the end. */
 const has = (bytes: Uint8Array, at: number, expected: readonly number[]) =>
   expected.every((byte, step) => bytes.at(at + step) === byte)
 

@@ -15,7 +15,7 @@ export const MessageFileType = {
 } as const
 export type MessageFileType = (typeof MessageFileType)[keyof typeof MessageFileType]
 
-/** As the file service knows it; until it does, with the local file. */
+/** A file as the file service knows it or, until it does, with the local file. */
 export interface FileRecord extends StoredFile {
   content?: Blob
   uploading?: boolean
