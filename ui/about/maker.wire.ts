@@ -3,9 +3,9 @@
 export const BRANDING_PATH = 'branding'
 export const COUNTER_V2_PATH = '/counter/v2/varnok.json'
 export const COUNTER_V3_PATH = '/counter/v3/varnok'
-/** Below the feedback server for the full form, below the update server for the simple one. */
+/** The path of feedback: below the feedback server for the full form, below the update server for the simple one. */
 export const FEEDBACK_PATH = '/feedback'
-/** On the user's PBX, followed by the tenant's code and the file's name. */
+/** The folder of tenants' styles on the user's PBX, followed by the tenant's code and the file's name. */
 export const TENANT_STYLE_PATH = '/webapp/branding/'
 
 /** Under either type the body is JSON text: that is what the servers read. */

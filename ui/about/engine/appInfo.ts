@@ -14,7 +14,7 @@ interface HintedNavigator extends Navigator {
 }
 
 const architectures: Record<string, string> = { x86_64: 'amd64', x86_32: 'ia32', arm_64: 'arm64' }
-/** The hints count the versions of Windows in a way of their own. */
+/** The first version of Windows 11 as the hints count, which is a way of their own. */
 const FIRST_OF_WINDOWS_11 = 13
 
 const words = (...parts: string[]) => parts.filter(Boolean).join(' ')
@@ -32,7 +32,7 @@ export class AppInfo {
     this.browserName = browser.name ?? ''
     this.browserVersion = browser.version ?? ''
     this.#osName = os.name ?? ''
-    // "10", not "NT 10.0".
+    // Windows goes by its usual name: "10", not "NT 10.0".
     this.#osVersion = (os.name === 'Windows' ? os.versionName : os.version) ?? ''
   }
 

@@ -67,7 +67,8 @@ test('a soft brand whose body never ends counts as none', async () => {
   await once(server.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => server.close().closeAllConnections())
   const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  // The page's own server: happy-dom never ends a request whose limit passes while it asks another one for leave.
+  // The page gets this server's own address: happy-dom never ends a request whose limit passes while it asks another
+  // server for leave.
   const { happyDOM } = window as unknown as { happyDOM: { setURL(url: string): void } }
   happyDOM.setURL(host)
   expect(await branding.download('larkfield', '', { host, timeoutMs: 200 })).toEqual({})

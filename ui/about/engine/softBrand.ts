@@ -15,7 +15,10 @@ export interface DownloadOptions {
 
 const replyForm: Form = { flags: ['enabled'], records: { softbrand: [] } }
 
-/** An empty record is the answer to any failure. The time limit covers the body too: a sign-in waits for this. */
+/**
+ * Asks for an operator's brand. An empty record is the answer to any failure. The time limit covers the body too: a
+ * sign-in waits for this.
+ */
 export async function download(
   license: string,
   tenantCode = '',

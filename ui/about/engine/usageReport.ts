@@ -85,7 +85,7 @@ async function buildReports(userId: string): Promise<[ReportV2, ReportV3]> {
   ]
 }
 
-/** Not through the REST client, which would hand the PBX's token to the maker. */
+/** Sends a report without the REST client, which would hand the PBX's token to the maker. */
 async function sendRequest(report: object, path: string, type: ContentType, userId: string): Promise<void> {
   try {
     const request = { method: 'POST', headers: { 'Content-Type': type }, body: JSON.stringify(report) }

@@ -13,7 +13,7 @@ export interface AboutBrand {
   copyright: string[]
 }
 
-/** A name alone doesn't count. */
+/** Whether an operator's brand has nothing that About could show. A name alone doesn't count. */
 const isSoftbrandEmpty = (brand: SoftBrand | null) =>
   !(brand?.changelogLink || brand?.companyName || brand?.companyPage || brand?.helpPage || brand?.logo)
 

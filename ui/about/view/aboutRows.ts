@@ -6,7 +6,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 
 export type AboutRow = [label: string, value: string]
 
-/** Without values until the host has told them. */
+/** The facts about the desktop program, without values until the host has told them. */
 export const desktopRows = (info?: DesktopAppInfo): AboutRow[] => [
   ['Version', info ? `v${info.version}` : ''],
   ['Commit', Globals.GIT_REVISION],
@@ -27,7 +27,7 @@ export async function browserRows(): Promise<AboutRow[]> {
   ]
 }
 
-/** None before a sign-in. The browser edition names no host: its address bar does. */
+/** The facts about the PBX; none before a sign-in. The browser edition names no host: its address bar does. */
 export function pbxRows(pbx: Omit<CorvaneInfoSnapshot, 'serverIp'> | null, host?: string): AboutRow[] {
   if (!pbx) return []
   const rows: AboutRow[] = [

@@ -32,7 +32,7 @@ export const feedbackform = shallowReactive({
   feedbackForm: reactive<Answers>({ ...noAnswers }),
   feedbackFiles: [] as File[],
   trovanicFeedback: '',
-  /** Of the submission that is on its way. */
+  /** Cancels the submission that is on its way. */
   sending: null as AbortController | null,
 })
 

@@ -4,7 +4,7 @@ import { Branding } from '#ui/foundation/look/branding.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import type { CorvaneInfo } from '#ui/state/root/corvaneInfo.ts'
 
-/** From the store in the main window, from the host in the feedback window. */
+/** Who writes, and on which PBX: from the store in the main window, from the host in the feedback window. */
 export interface FeedbackAuthor {
   currentUser: { name?: string; email?: string; extension?: string }
   corvaneInfo: Partial<Pick<CorvaneInfo, 'license' | 'version' | 'api_version' | 'tenant_code'>> | null

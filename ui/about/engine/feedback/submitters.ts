@@ -8,7 +8,7 @@ import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 
 const utf8Base64 = (text: string) => btoa(String.fromCharCode(...new TextEncoder().encode(text)))
 
-/** HTTP/2 has no reason phrases. */
+/** What an answer's status says. HTTP/2 has no words for it, so its number stands in. */
 const describe = ({ status, statusText }: Response) => statusText || `HTTP ${status}`
 
 export async function submitFeedback(
@@ -34,7 +34,7 @@ export async function submitFeedback(
   throw new Error((hasTexts(refusal, 'error') && refusal.error) || describe(answer))
 }
 
-/** Always to the usual update server, whichever the host was told to ask for updates. */
+/** Sends simple feedback, always to the usual update server, whichever the host was told to ask for updates. */
 export async function submitTrovanicFeedback(
   feedback: string,
   metadata: FeedbackMetadata,
