@@ -5,10 +5,10 @@ import type { CallManager } from '#ui/state/engines/ports.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 interface Shortcut {
-  /** The call that it would act on now; none where it doesn't apply. */
+  /** The call that the shortcut would act on now; none where it doesn't apply. */
   find: (calls: CallManager) => CallSession | undefined
   act: (calls: CallManager, session: CallSession) => unknown
-  /** It would do harm to a call that has just come in the place of the one that was meant. */
+  /** Whether the shortcut would do harm to a call that has just come in the place of the one that was meant. */
   isHarsh?: boolean
 }
 

@@ -7,7 +7,10 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 const isInMeeting = () => isLoaded('meetingSession') && engine('meetingSession').isInMeeting
 
-/** Whether the panel shows. One that has just begun opens its own screen, and needs none unless that comes to nothing. */
+/**
+ * Whether the panel shows. A meeting that has just begun opens its own screen, and needs the panel only if that comes
+ * to nothing.
+ */
 export function useCompactMeeting(): ComputedRef<boolean> {
   const router = useRouter()
   const isElsewhere = ref(false)

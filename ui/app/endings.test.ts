@@ -24,7 +24,7 @@ import { reach } from '#ui/testing/endings.ts'
 
 type State = Record<string, unknown>
 
-/** Some are made only by the screen that first needs them. */
+/** Makes every store, since some are made only by the screen that first needs them. */
 async function makeStores(): Promise<void> {
   const files = globSync('ui/**/*.ts').filter((file) => readFileSync(file, 'utf8').includes('= defineStore('))
   for (const file of files) {
@@ -48,7 +48,10 @@ function states(): Map<string, State> {
 /** Members with which a store does something when it ends. */
 const members: State = { callSessions: heldCall('nora'), conferences: new Conference({ name: 'Nora' }) }
 
-/** In place where there is something to fill: a later start must not find it again. */
+/**
+ * Fills the fields of a state. Lists, maps and sets are filled in place: a store that starts again must not find them
+ * still full.
+ */
 function fill(state: State): void {
   for (const [field, value] of Object.entries(state))
     if (Array.isArray(value)) value.push(members[field] ?? 'Nora')

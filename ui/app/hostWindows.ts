@@ -5,7 +5,7 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { i18n } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 
-/** For the root component, in the desktop program. */
+/** Has the other windows follow this page. It is for the root component, in the desktop program. */
 export function useHostWindows(): void {
   const theme = () => document.body.className
   const themeWatch = new MutationObserver(() => desktopAPI?.broadcastTheme(theme()))

@@ -6,7 +6,10 @@ import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
-/** By which a field is known again. Some ids are counted on. */
+/**
+ * The name by which a field is known again on the new screen. Digits are left out of its id, since some ids are counted
+ * on.
+ */
 function nameOf(field: HTMLElement): string {
   const labels = 'labels' in field ? [...(field.labels as NodeListOf<HTMLElement>)] : []
   return [field.id.replaceAll(/\d/g, ''), field.ariaLabel, ...labels.map((label) => label.textContent)].join(
@@ -21,7 +24,7 @@ const fieldCalled = (name: string) =>
 
 export function keepLettersInGap(): void {
   let writtenIn = ''
-  /** Undefined while there is no gap. */
+  /** The letters that were typed in the gap; undefined while there is none. */
   let typed: string | undefined
   const forget = () => (typed = undefined)
   /** The field that has the keyboard back, until the user turns to something else. */
@@ -49,7 +52,7 @@ export function keepLettersInGap(): void {
   window.addEventListener('pointerdown', forget)
   window.addEventListener('focusin', () => {
     const field = focusedTextField()
-    // The new sign-in has the focus while it runs.
+    // While the new sign-in runs, its view has the focus.
     if (!field && typed !== undefined) return
     // A form that asks for a password isn't what the user was writing in.
     const isBack = field && typed !== undefined && store.getters.isUserAuthenticated

@@ -12,7 +12,7 @@ import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const FIRST_SCREENS = ['HOME', 'HOME_VOICE', 'VOICE_CALL_HISTORY_ALL', 'GROUP_CHAT_DETAIL'] as const
 
-/** The stored tokens are the selected account's. */
+/** Reads the chats of the selected account, whose the stored tokens are. */
 async function readChats(): Promise<void> {
   const { userAccount } = loginActor.getSnapshot().context
   const userId = userAccount && userIdOf(userAccount)
@@ -23,7 +23,7 @@ async function readChats(): Promise<void> {
 }
 
 async function load(): Promise<void> {
-  // First, since the server can answer while the page reads the rest.
+  // The steps of the sign-in load first, since the server can answer while the page reads the rest.
   await import('#ui/login/engine/steps.ts')
   await loadEngines()
   await Promise.all(FIRST_SCREENS.map((name) => (screens[name] as () => Promise<unknown>)()))

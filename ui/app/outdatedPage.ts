@@ -3,7 +3,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
-/** False also when the server can't be reached. */
+/** Whether the server has another version than this page; false also when it can't be reached. */
 async function hasNewVersion(): Promise<boolean> {
   const own = document.querySelector('script[type="module"]')?.getAttribute('src')
   const reply = await fetch('/', { cache: 'no-cache' }).catch(() => undefined)

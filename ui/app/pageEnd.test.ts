@@ -22,7 +22,7 @@ test('a page asks before it goes in a call or in a wrap-up, also while the link 
   add(CONNECTED, true)
   expect(asksBeforeItGoes()).toBe(true)
   end()
-  // It goes on without this page.
+  // A call on a desk phone goes on without this page.
   add(CONNECTED, false)
   expect(asksBeforeItGoes()).toBe(false)
   end()

@@ -5,7 +5,7 @@ import { hangupActiveCalls, hasActiveCalls, sendUnfinishedSubject } from '#ui/se
 import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Also for a system that shuts down and lets no page go first. */
+/** Ends the calls of this page. A system that shuts down lets no page go first, so the program calls this then, too. */
 export function endCalls(): void {
   keepUnfinished()
   hangupActiveCalls()
@@ -20,7 +20,10 @@ export function endCallsWithPage(): void {
   })
 }
 
-/** Calls on other phones go on, and so does what is written there. */
+/**
+ * Keeps what is being written about the calls that end with this page. Calls on other phones go on, and so does what is
+ * written there.
+ */
 function keepUnfinished(): void {
   if (!isLoaded('callManager')) return
   for (const session of engine('callManager').callSessions) {
@@ -31,7 +34,10 @@ function keepUnfinished(): void {
   }
 }
 
-/** What an agent notes after a queue call is nowhere else, and the PBX doesn't list the call again. */
+/**
+ * Whether the user is noting what came of a queue's call. The notes are nowhere else, and the PBX doesn't list the call
+ * again.
+ */
 function isWrappingUp(): boolean {
   if (!isLoaded('callManager')) return false
   const { callSessions, interruptedCalls } = store.state.callmanager

@@ -20,7 +20,7 @@ export function childWindowClosedByUser(windowName: string): void {
 /** The integration's name follows the window's, after a dash. */
 function handleCRMPopupWindowClosed(windowName: string): void {
   const integrationName = windowName.slice(CRM_LOGIN_POPUP_NAME.length + 1)
-  // The window may outlive a reload of the page.
+  // The window may outlive a reload of the page, which then has no engines yet.
   if (integrationName && isLoaded('integrations')) engine('integrations').handleWindowClosed(integrationName)
 }
 

@@ -22,13 +22,14 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 import { engine, isLoaded, loadEngines } from '#ui/state/engines/engines.ts'
 import { agentLogout } from '#ui/session/end/logout.ts'
 
-/** For the desktop program, once per page. */
+/** Begins to listen to the host, in the desktop program; called once per page. */
 export function initDesktopEventListeners(): void {
   if (!desktopAPI) return
   listenToTray(desktopAPI)
   listenToSystem(desktopAPI)
   answerAssistant()
-  // A page that was loaded anew has signed nobody out.
+  // The page before this one may have ended without a sign-out. Where it has left no token, assistants may no longer
+  // read its user's data.
   if (!TokenStorageService.getProxyToken() && !TokenStorageService.getSSOToken()) void stopMcpServer()
   desktopAPI.onHandleSso(takeSsoCallback)
   desktopAPI.onChildWindowClose(childWindowClosed)
@@ -38,7 +39,7 @@ export function initDesktopEventListeners(): void {
   desktopAPI.onUpdateEvent(withEngines((status, info) => engine('updates').takeUpdateEvent(status, info)))
 }
 
-/** For a push that needs a session's engine, and may come right after the page has loaded anew. */
+/** Makes a listener for a push that needs a session's engine, and may come right after the page has loaded anew. */
 function withEngines<Payload extends unknown[]>(take: (...payload: Payload) => void) {
   return (...payload: Payload): void => {
     loadEngines()
@@ -84,7 +85,7 @@ function listenToSystem(host: DesktopAPI): void {
   })
 }
 
-/** With a recording that runs, which is saved first. */
+/** Leaves the meeting before the program quits. A recording that runs is saved first. */
 async function leaveMeeting(host: DesktopAPI): Promise<void> {
   host.holdQuit(true)
   await engine('meetings').leaveServices()

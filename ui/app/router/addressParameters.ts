@@ -40,7 +40,7 @@ export function handleSsoAndClickToDial(to: RouteLocationNormalized): RouteLocat
     engine('singleSignOn').processSsoLoginParams(page.searchParams)
     history.replaceState(history.state, '', page.origin + page.pathname)
   }
-  // The router would write them into the address again.
+  // The router would write parameters that were taken up into the address again.
   const isTakenUp = isSignIn || store.getters.isUserAuthenticated
   if (!isTakenUp || !TAKEN_UP_ONCE.some((key) => key in to.query)) return undefined
   return { path: to.path, query: without(to.query, TAKEN_UP_ONCE), replace: true }

@@ -1,4 +1,4 @@
-// Checks of single screens, after the guard of all.
+// Checks before single screens open, which follow the guard that checks every navigation.
 import { until } from '@vueuse/core'
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -8,7 +8,10 @@ import { store } from '#ui/state/store.ts'
 
 const CONFIGURATION_MS = 10_000
 
-/** After a reload or a lost link the user is here before the PBX has told what it offers. */
+/**
+ * Opens a dashboard only where the edition or the PBX has them. After a reload or a lost link the user is here before
+ * the PBX has told what it offers.
+ */
 export async function dashboardCheck(): Promise<RouteLocationRaw | undefined> {
   const isTold = () => store.state.corvaneConfig.length > 0 || !store.getters.isUserAuthenticated
   await until(isTold).toBe(true, { timeout: CONFIGURATION_MS })

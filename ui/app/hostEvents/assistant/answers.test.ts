@@ -67,7 +67,7 @@ test('calls are told by day, newest first, and not before they have loaded', asy
   expect(await ask('list_call_history', { direction: 'incoming' })).toMatchObject({
     text: 'No call history found.',
   })
-  // Another PBX keeps none.
+  // Another PBX keeps no history, so the page's own is told.
   commit('SET_FIELDS', { systemFeatures: [] })
   const kept = { ...call, id: 'c', remoteName: 'Ben', duration: 5.4, timestamp: seconds('2026-03-06T10:00') }
   CallHistoryStorageService.setCallHistory(session.currentUserId, [kept] as never)

@@ -5,7 +5,7 @@ import { store } from '#ui/state/store.ts'
 
 type Handler = (params: Record<string, unknown>) => string | Promise<string>
 
-/** They load with the first question. */
+/** What answers each question. It loads with the first one of its kind. */
 const handlers: Record<string, () => Promise<Handler>> = {
   list_call_history: async () => (await import('#ui/app/hostEvents/assistant/calls.ts')).listCallHistory,
   list_scheduled_meetings: async () =>

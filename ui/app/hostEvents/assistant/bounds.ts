@@ -1,6 +1,6 @@
 // The range of dates that an assistant asks for.
 
-/** The host has made instants of the dates. One that isn't given bounds nothing. */
+/** Reads one end of the range, of which the host has made an instant. An end that isn't given bounds nothing. */
 const read = (instant: unknown) => (typeof instant === 'string' ? Date.parse(instant) : NaN)
 
 /** Whether a time, in milliseconds, lies in the range. */

@@ -20,7 +20,7 @@ const labels = {
   [CallDirection.MISSED]: 'Missed',
 }
 
-/** Newest first. Where the PBX keeps none, this page has kept the last ones. */
+/** The calls, newest first. Where the PBX keeps no history, this page has kept the last ones. */
 const callHistory = () =>
   store.getters['callhistory/enabled']
     ? store.state.callhistory.calls

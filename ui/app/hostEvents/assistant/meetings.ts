@@ -31,7 +31,7 @@ const filters: Record<string, Filter> = {
 }
 const all: Filter = { label: 'All', kinds: ['scheduled', 'previous'] }
 
-/** Asks for what no screen has asked for yet. */
+/** Asks for the lists that no screen has asked for yet, and tells whether all that are needed have come. */
 async function areListsLoaded(needsPrevious: boolean): Promise<boolean> {
   const { meeting } = store.state
   const isLoaded = () => meeting.scheduledFetched && (meeting.previousFetched || !needsPrevious)
@@ -64,7 +64,7 @@ async function meetingsOf(kind: MeetingsKind, { fits, limit, from_date, to_date 
     for (const meeting of page)
       if (isOver(meeting, serverNow()) === isPrevious && fits(meeting)) found.set(meeting.id, meeting)
     const start = page.at(-1)?.utc_date_time ?? ''
-    // Several may start in one second, with which the next page begins.
+    // Several meetings may start in one second, with which the next page begins.
     isWhole = page.length < MEETINGS_IN_REPLY || start === last
     last = start
     bounds[isPrevious ? 'date_to' : 'date_from'] = instantOf(start)
