@@ -115,7 +115,7 @@ export function useAuthFields(filled: () => void) {
   }
 }
 
-/** The last one that was typed here, if it was for this account: another's must not reach this server. */
+/** The last password that was typed here, if it was for this account: another's must not reach this server. */
 function passwordInMemory({ email, host }: UserAccount): string {
   const isSame = store.getters['socket/getDecodedUserEmail'] === email && store.state.socket.serverIp === host
   return isSame ? store.getters['socket/getDecodedUserPassword'] : ''

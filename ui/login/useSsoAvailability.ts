@@ -10,7 +10,7 @@ export function useSsoAvailability() {
   const ssoCheck = ref<SsoCheck>('asking')
   let running: AbortController | null = null
 
-  /** The last answer was about another server. */
+  /** Forgets the last answer, which was about another server. */
   function forgetSsoCheck(): void {
     running?.abort()
     ssoCheck.value = 'asking'

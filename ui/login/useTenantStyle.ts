@@ -25,7 +25,7 @@ export function useTenantStyle(): void {
     () => store.state.socket.serverIp,
     (serverIp) => {
       if (!serverIp) return
-      // Not after the delay: a quick sign-in would find the other server's style, or lose its own.
+      // The other server's style goes without a delay: a quick sign-in would find it, or lose its own.
       removeCustomBrandingStyle()
       void change(serverIp)
     },

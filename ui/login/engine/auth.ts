@@ -20,7 +20,7 @@ export interface AuthenticationInput {
   /** Empty except when the user had to choose a new one. */
   newPassword: string
   editionsOnlyRequest: boolean
-  /** Of a single sign-on; empty for the current server. */
+  /** The server of a single sign-on; empty for the current one. */
   host: string
 }
 
@@ -28,7 +28,7 @@ export interface AuthenticationInput {
 export interface AuthenticationOutcome {
   editionsOnlyRequest: boolean
   tfaRequired: boolean
-  /** Set when the account may use only this one. */
+  /** The edition, where the account may use only one. */
   autoSelectedEdition: Edition | null
 }
 
@@ -38,7 +38,7 @@ export interface Verification {
   remember: boolean
 }
 
-/** The nonce can be there before anybody waits for it. */
+/** Whether the nonce has come, which can be before anybody waits for it. */
 let hasNonce = false
 emitter.on('LOGIN_STATE.NONCE_FETCHED', () => (hasNonce = true))
 
@@ -90,7 +90,7 @@ export class Auth {
     const isRemembered = Boolean(TokenStorageService.getAuthToken())
     await within(VERIFICATION_TIMEOUT, 'Timed out waiting for 2FA verification', ending, async (signal) => {
       const refusal = emitter.next('verification-error', signal).then(([code]) => {
-        // It would spoil every later sign-in as well.
+        // A token that the PBX refuses would spoil every later sign-in as well.
         if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
         throw new ProxyRefusal(code)
       })
@@ -105,7 +105,10 @@ export class Auth {
   }
 }
 
-/** In the listener itself: the account is saved with its password before anybody who awaits the answer goes on. */
+/**
+ * Keeps the password once the login is accepted. That happens in the listener itself: the account is saved with its
+ * password before anybody who awaits the answer goes on.
+ */
 function keepOnceAccepted(password: string, signal: AbortSignal): void {
   const stop = emitter.on(
     'LOGIN_STATE.AUTH_SUCCESS',

@@ -20,13 +20,15 @@ interface Context extends Known {
   next: NextAttempt | null
 }
 
-/** With a token, or with the credentials of the lost session once the token has expired. */
+/**
+ * The event for a new sign-in: with a token, or with the credentials of the lost session once the token has expired.
+ */
 function signInAgain({ attempts, lastSession }: Known): LoginEvent {
   const credentials = (authToken() ?? ssoToken()) ? null : keptCredentials({ lastSession })
   return credentials ? submit(credentials, attempts) : { type: 'LOGIN.AUTH_TOKEN', attempts }
 }
 
-/** The login that has just failed once more. */
+/** The event for the same login that has just failed. */
 function repeat({ attempts, byToken }: Known): LoginEvent {
   if (byToken) return { type: 'LOGIN.AUTH_TOKEN', attempts }
   const email = store.getters['socket/getDecodedUserEmail']
@@ -34,7 +36,7 @@ function repeat({ attempts, byToken }: Known): LoginEvent {
   return submit({ email, password }, attempts)
 }
 
-/** Edition and agent are those of the selected account. */
+/** The event for a login with a password. Its edition and agent data are those of the selected account. */
 function submit(credentials: { email: string; password: string }, attempts: number | null): LoginEvent {
   const agent = { edition: null, agentNumber: '', agentPin: '' }
   return { type: 'LOGIN.SUBMIT', ...credentials, remember: false, ...agent, attempts }
@@ -143,7 +145,9 @@ export const automaticSignInMachine = setup({
         ],
       },
     },
-    /** Without the form, which would take the rest of the user's sentence for a password. */
+    /**
+     * Waits for a network without showing the form, which would take the rest of the user's sentence for a password.
+     */
     awaitingNetwork: {},
     awaitingBrand: {
       after: { BRAND_RETRY_DELAY: { actions: sendParent(({ context }) => repeat(context)) } },
@@ -167,7 +171,7 @@ export const automaticSignInMachine = setup({
         onError: 'signingIn',
       },
     },
-    /** The login machine leaves its rest, and ends this one. */
+    /** Has the login machine sign in. That leaves its rest, and ends this machine. */
     signingIn: { entry: sendParent(({ context }) => signInAgain(context)) },
   },
 })

@@ -15,7 +15,7 @@ const LOOKUP_TIMEOUT = 10_000
 
 type Lookup = { brandId: number | null } | { errorType: ApiErrorType; details: string }
 
-/** The cached edition belongs to the server that it was learnt from. */
+/** The key of the cached edition, which belongs to the server that it was learnt from. */
 function getAppEditionKey(): string | null {
   const { serverIp } = store.state.socket
   return serverIp ? `app-edition-${serverIp}` : null
@@ -26,7 +26,10 @@ let reported = ''
 
 let pending: { key: string; result: Promise<boolean> } | null = null
 
-/** False when no edition can be found; the login machine then has the reason. Calls for one server share one request. */
+/**
+ * Finds out the server's edition. False when there is none to be found; the login machine then has the reason. Calls
+ * for one server share one request.
+ */
 export function setAppEdition(
   serverIp: string = store.state.socket.serverIp,
   appEditionKey: string | null = getAppEditionKey(),
@@ -100,7 +103,7 @@ function applyEdition(edition: number, storageKey: string): void {
   setVarnokTypeAndEdition(edition)
   if (!isDesktop) Branding.APP_NAME = webName(edition)
   commit('socket/SET_APP_NAME', Branding.APP_NAME)
-  // Only that has been mended: a refused or lost sign-in is still to be read.
+  // Only the message about a failed lookup goes: one about a refused or lost sign-in is still to be read.
   if (reported && loginActor.getSnapshot().context.errorMessage === reported)
     loginActor.send({ type: 'ERROR.CLEAR' })
   reported = ''

@@ -7,7 +7,7 @@ import { AuthErrorType } from '#ui/session/login.wire.ts'
 export const TFA_TOKEN_INVALID = 198
 const SIGN_ON_SERVER_ERROR = 401
 
-/** What a login came to nothing for: no server was found, its brand is unknown, or the link to it failed. */
+/** What was missing when a login failed: no server was found, its brand is unknown, or the link to it failed. */
 type Missing = 'server' | 'brand' | 'link'
 
 /** A step that failed in a way that we have words for. */
@@ -50,14 +50,14 @@ export function isAgentError(code: number | undefined): code is number {
   )
 }
 
-/** The server had trouble of its own, and says nothing against the user. */
+/** Whether the server had trouble of its own, which says nothing against the user. */
 export const couldNotCheck = (code: number | undefined): boolean =>
   code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED || code === SIGN_ON_SERVER_ERROR
 
-/** What was sent without one isn't called wrong. */
+/** What the user reads after a login without a PIN: it isn't called wrong, since none was sent. */
 export const missingPin = phrase('login.agent-pin-is-missing')
 
-/** The user goes on at the PIN. */
+/** Whether the message is about the PIN, where the user then goes on. */
 export const asksForPin = (errorMessage: string): boolean =>
   errorMessage === missingPin || errorMessage === getCCAuthErrorDescription(AuthErrorType.AGENT_PIN_INVALID)
 

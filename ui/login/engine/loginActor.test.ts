@@ -88,7 +88,7 @@ test.each([
   ['nothing to sign in with', 'idle', () => undefined],
   ['a proxy token', 'connectingSocket', proxyToken],
   ['a single sign-on token', 'connectingSocket', () => localStorage.setItem('sso-token', 'x')],
-  // It only spares the second factor.
+  // The token of a trusted device only spares the second factor.
   ['the token of a trusted device', 'idle', () => localStorage.setItem('auth-token', 'x')],
 ])('a sign-in that a reload interrupts, with %s, is then in %s', async (_, state, store) => {
   const page = await load()
@@ -131,7 +131,7 @@ test('a tab goes on as whoever another tab has signed in since, with their editi
   const second = await load()
   second.send({ type: 'ACCOUNT.SAVE', account: { ...nora, id: 'pbx.test-2', edition: 1 } })
   proxyToken()
-  // It has lost the session to the second one.
+  // The first tab has lost the session to the second one.
   first.send({ type: 'RESET' })
   Object.assign(sessionStorage, storageOfFirst)
   expect((await load()).context().userAccount).toMatchObject({ id: 'pbx.test-2', edition: 1 })

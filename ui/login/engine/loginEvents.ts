@@ -9,7 +9,7 @@ export type Plan =
   | 'open'
   /** The last login failed in a way that may pass. */
   | 'retry'
-  /** The same, and nobody has answered. */
+  /** The last login failed, and nobody has answered. */
   | 'retryUnanswered'
   /** The PBX didn't tell its brand, so the same login has to wait. */
   | 'askBrand'
@@ -37,13 +37,15 @@ export interface LoginContext {
   attempts: number | null
   /** The login in progress uses a stored token, not the e-mail address and the password. */
   byToken: boolean
-  /** Its credentials may sign in again, until somebody types others or selects an account. */
+  /**
+   * The session that began last. Its credentials may sign in again, until somebody types others or selects an account.
+   */
   lastSession: { since: number } | null
-  /** In a row, up to now. Each makes the next pause longer, and none uses up an attempt. */
+  /** How many sessions in a row were short. Each makes the next pause longer, and none uses up an attempt. */
   shortSessions: number
   /** What an administrator has set for all new accounts. */
   provisionedEdition: Edition | null
-  /** Of the login in progress; never stored. */
+  /** The password of the login in progress; never stored. */
   password: string
   newPassword: string
   /** The server that a single sign-on was started for; empty for the current one. */

@@ -201,7 +201,7 @@ test('no page that opens, or gets its network back, ends a call in another tab',
   TokenStorageService.removeAll()
 })
 
-/** What the program does by itself in the moment after the link has gone. */
+/** Loses the session, and gives the pause before the program signs in again. */
 async function loseSession(): Promise<number> {
   actor.send({ type: 'RESET' })
   const { automaticSignIn } = actor.getSnapshot().children

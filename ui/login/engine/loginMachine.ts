@@ -97,13 +97,13 @@ const login = setup({
     isFirstLogin: ({ event }) => failureCode(errorOf(event)) === AuthErrorType.FIRST_TIME,
     isAgentAuthErrorFromEditionSelect: ({ context, event }) =>
       context.authInitiatedFromEditionSelect && isAgentError(failureCode(errorOf(event))),
-    /** As in a new tab, which has the token of the others. */
+    /** Whether only an agent's PIN is missing, as in a new tab, which has the token of the others. */
     lacksOnlyPin: ({ context, event }) => context.byToken && lacksPin(context, errorOf(event)),
     isSelectedAccount: ({ context }, id: string) => context.userAccount?.id === id,
   },
 })
 
-/** The user goes back, so there is nothing to complain about. */
+/** The way back to the form. The user chose it, so there is nothing to complain about. */
 const leave = { target: 'idle', actions: ['disconnect', login.assign({ errorMessage: '' })] } as const
 
 const explainFailure = (wasAnswered: boolean) =>
@@ -129,7 +129,7 @@ const atRest = login.createStateConfig({
       target: 'connectingSocket',
       actions: assign(({ event }) => beginByToken(event.attempts)),
     },
-    // Where a page was left for the identity provider, the token comes back to a new one.
+    // Where a page was left for the identity provider, the token comes back to a new page.
     'LOGIN.SSO_TOKEN_FETCHED': {
       target: 'connectingSocket',
       actions: assign(({ event }) => ({
@@ -168,7 +168,7 @@ const atRest = login.createStateConfig({
       target: 'loggingInWithAnotherAccount',
       actions: assign({ errorMessage: '', loginMethod: LoginModes.PASSWORD }),
     },
-    // After a failed sign-in with another account.
+    // The user goes back to the saved accounts after a failed sign-in with another one.
     'ACCOUNT.LOG_IN_WITH_ANOTHER.CANCEL': {
       actions: assign(({ context }) => selectAccount(getLastUsedAccount(context.savedAccounts))),
     },
@@ -368,7 +368,7 @@ export const loginMachine = login.createMachine({
     'VIEW.OPENED': { actions: assign({ isViewOpen: true }) },
     'VIEW.CLOSED': { actions: assign({ isViewOpen: false }) },
     'FORM.CHANGED': { actions: assign({ lastSession: null }) },
-    // Whatever failed so far may have failed for want of it.
+    // Whatever failed so far may have failed for want of a network.
     'NETWORK.ONLINE': {
       actions: assign({ attempts: ({ context }) => context.attempts && 0, shortSessions: 0 }),
     },

@@ -6,7 +6,7 @@ export const loginState = shallowRef(loginActor.getSnapshot())
 loginActor.subscribe((snapshot) => (loginState.value = snapshot))
 
 const automaticSignIn = () => loginState.value.children.automaticSignIn
-/** Undefined while somebody signs in or is signed in. */
+/** The state of the automatic sign-in; undefined while somebody signs in or is signed in. */
 export const automaticSignInState = shallowRef(automaticSignIn()?.getSnapshot())
 watch(
   automaticSignIn,

@@ -26,7 +26,7 @@ export async function prepare(byToken: boolean, ending: AbortSignal): Promise<vo
 /** Makes the login one by the stored token, at the server that gave it, whatever was typed since. */
 async function takeStoredToken(): Promise<void> {
   if (!keptCredentials(login())) {
-    // They were typed for another sign-in, and would be sent in place of the token.
+    // The credentials in memory were typed for another sign-in, and would be sent in place of the token.
     await dispatch('socket/storeUserEmail', '')
     await dispatch('socket/storeUserPassword', '')
   }

@@ -4,8 +4,8 @@
 const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
 export const MAX_ATTEMPTS = RECONNECT_BACKOFF_MS.length
 /**
- * No later pause follows an attempt that nobody has answered, or a session that was short: most likely a network comes
- * and goes beyond the user's own, without a notice.
+ * The place of the longest pause after an attempt that nobody has answered, or after a session that was short: most
+ * likely a network comes and goes beyond the user's own, without a notice.
  */
 const LONGEST_ON_BAD_NETWORK = 3
 
@@ -16,7 +16,7 @@ export interface NextAttempt {
 }
 
 /**
- * Null once the budget is spent.
+ * The next attempt and the pause before it; null once the budget is spent.
  * @param attempts how many there were
  * @param shortSessions how many there were in a row before these attempts
  */
@@ -24,6 +24,6 @@ export function nextAttempt(attempts: number, wasAnswered: boolean, shortSession
   const used = wasAnswered ? attempts : Math.min(attempts, LONGEST_ON_BAD_NETWORK)
   const pause = RECONNECT_BACKOFF_MS[Math.max(used, Math.min(shortSessions - 1, LONGEST_ON_BAD_NETWORK))]
   if (pause === undefined) return null
-  // A server that is back would have all its clients at once.
+  // The pause differs from client to client, or a server that is back would have them all at once.
   return { attempt: used + 1, delayMs: wasAnswered ? pause : Math.round(pause * (1 - Math.random() / 2)) }
 }

@@ -23,16 +23,16 @@ export function answerRefusal(code: number, message: string): ProxyRefusal {
   if (code === AuthErrorType.FIRST_TIME) return new ProxyRefusal(code)
   if (ssoErrors.includes(code)) return answerSsoRefusal(code)
   if (isAgentError(code)) {
-    // The link stays for another try on it.
+    // The link stays, so that the user can try again on it.
     commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
-    // A new tab hasn't asked which ones there are.
+    // A new tab hasn't asked which editions there are.
     const { edition, allowedEditions } = store.state
     if (edition && allowedEditions.length === 0) commit('SET_ALLOWED_EDITIONS', [edition])
     return new ProxyRefusal(code)
   }
-  // Without it the PBX asks for a code again.
+  // Without the token of a trusted device, the PBX asks for a code again.
   if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
-  // Without a password it is the token that is wrong.
+  // A login without a password was made with a token, which then is what is wrong.
   if (code === AuthErrorType.WRONG_EMAIL_OR_PASS && !userPass) forgetRefusedToken()
   if (code === IMPORTANT_REFUSAL) {
     toast.error(message)
@@ -49,13 +49,13 @@ function explain(code: number, message: string): string {
   return message
 }
 
-/** It would be sent again with every sign-in, also with one by password. */
+/** Forgets a token that was refused. It would be sent again with every sign-in, also with one by password. */
 function forgetRefusedToken(): void {
   if (TokenStorageService.getSSOToken()) TokenStorageService.setSSOToken('')
   else TokenStorageService.removeItem(PROXY_TOKEN)
 }
 
-/** The same for a login by the token of an identity provider. */
+/** Does the same for a login by the token of an identity provider. */
 export function answerSsoRefusal(code: number): ProxyRefusal {
   if (isAgentError(code)) return answerRefusal(code, '')
   if (tokenErrors.includes(code) || code === AuthErrorType.WRONG_EMAIL_OR_PASS) forgetRefusedToken()

@@ -39,7 +39,9 @@ export async function connectToServer(ending: AbortSignal): Promise<void> {
   throw new LoginFailure('No server answers', text, 'server')
 }
 
-/** It would get the password, so the user has to know it. The answer holds for everybody who signs in here. */
+/**
+ * Whether the user knows the server, which would get the password. The answer holds for everybody who signs in here.
+ */
 async function isKnown({ host }: ConnectionCandidate, domain: string): Promise<boolean> {
   if (SettingsStorageService.serverConfirmed(domain, host).get()) return true
   const isConfirmed = await useConfirmDialog().confirm({

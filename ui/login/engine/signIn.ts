@@ -26,13 +26,13 @@ export async function signInByEmail({ agentPin, ...login }: EmailLogin): Promise
   loginActor.send({ type: 'LOGIN.SUBMIT', ...login, agentPin: hashed, remember: false, edition: null })
 }
 
-/** Which editions there are is told only to whoever can sign in. */
+/** Asks for another edition. Which ones there are is told only to whoever can sign in. */
 export async function changeEdition(login: Credentials): Promise<void> {
   await useCredentials(login)
   loginActor.send({ type: 'EDITION.CHANGE' })
 }
 
-/** The next login sends them. */
+/** Stores the credentials, which the next login sends. */
 async function useCredentials({ email, password }: Credentials): Promise<void> {
   allowSignIn()
   await dispatch('socket/storeUserEmail', email)
@@ -54,7 +54,7 @@ export function useAutomaticSignIn(): void {
 export function cancelLogin(): void {
   setDontReconnect()
   endWindows()
-  // The server may have accepted it a moment ago.
+  // The server may have accepted the login a moment ago.
   if (store.getters.isUserAuthenticated) {
     endSession()
     loginActor.send({ type: 'ERROR.CLEAR' })

@@ -11,7 +11,10 @@ export { prepare } from '#ui/login/engine/preparation.ts'
 export { welcome } from '#ui/login/engine/welcome.ts'
 export { logout } from '#ui/session/end/logout.ts'
 
-/** The link counts as connected again, so that the view shows and not the progress of the sign-in. */
+/**
+ * Opens the view for a first password. The link counts as connected again, so that the view shows and not the progress
+ * of the sign-in.
+ */
 export async function navigateToFirstTimeLogin(): Promise<void> {
   await dispatch('setAllowedToFirstTimeLoginRoute', true)
   await openRoute({ name: RouteNames.LOGIN_FIRST_TIME, query: keptQuery() })

@@ -18,7 +18,7 @@ export function keptCredentials({ lastSession }: Known): { email: string; passwo
   return email && password ? { email, password } : null
 }
 
-/** The session has ended by itself, and the user hasn't turned to the sign-in yet. */
+/** Whether the session has ended by itself, and the user hasn't turned to the sign-in yet. */
 export const wasInterrupted = ({ lastSession }: Known): boolean => lastSession !== null && shouldReconnect()
 
 export const canSignInAgain = (known: Known): boolean =>

@@ -39,8 +39,8 @@ export async function welcome(ending: AbortSignal): Promise<boolean> {
 }
 
 /**
- * For a session that was lost after its token had lapsed. A page that began with a token doesn't know the password, but the
- * host may keep it for the account.
+ * Takes the password from the host for a session that was lost after its token had lapsed. A page that began with a
+ * token doesn't know the password, but the host may keep it for the account.
  */
 async function recallPassword(ending: AbortSignal): Promise<void> {
   const { context } = loginActor.getSnapshot()

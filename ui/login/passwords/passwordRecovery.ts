@@ -31,7 +31,7 @@ export async function requestPasswordRecovery(
   })
   switch (response.status) {
     case 200:
-    // Nobody learns here which addresses the PBX knows.
+    // An unknown address gets the same answer, so that nobody learns here which addresses the PBX knows.
     case 404:
       return 'sent'
     case 409:

@@ -4,7 +4,7 @@ const LATIN = 'A-Za-z\\u00c0-\\u00ff\\u0100-\\u017f\\u0180-\\u024f\\u1e00-\\u1ef
 const LOWER = 'a-z\\u00e0-\\u00ff\\u0101-\\u017f'
 const UPPER = 'A-Z\\u00c0-\\u017f\\u0180-\\u024f\\u1e00-\\u1eff'
 
-/** In the order in which users are told them. */
+/** The special characters, in the order in which users are told them. */
 export const SPECIAL_CHARACTERS = '!@#$%^&*_-+=~`|/:;"\'?'
 const SPECIAL = SPECIAL_CHARACTERS.replace(/[\\\]^-]/g, '\\$&')
 

@@ -25,7 +25,7 @@ export function useRemoveAccount() {
     })
     if (!isConfirmed) return
     if (loginActor.getSnapshot().context.userAccount?.id === id) {
-      // The empty form would begin with them.
+      // The empty form would begin with the credentials of the removed account.
       await dispatch('socket/storeUserEmail', '')
       await dispatch('socket/storeUserPassword', '')
     }
