@@ -7,7 +7,7 @@ import { withoutLongNames } from '#ui/calls/engine/softphone/sipNames.ts'
 import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
-import type { FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
+import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
@@ -217,6 +217,17 @@ test.each([
   if (isHungUp) callManager.hangupCallSession(phone.call('a'))
   await dialog.respond(status)
   expect(phone.toasts).toEqual(toasts)
+})
+
+test('a call that the browser cannot even prepare is over once it has failed', async () => {
+  const { sip, session } = fakeDialog({ callId: 'out', number: '556', isOutgoing: true })
+  session.invite = () => {
+    throw new Error('No WebRTC')
+  }
+  vi.spyOn(phone.agent, 'createCall').mockReturnValue(sip)
+  softphone.inviteSIP({ number: '556' })
+  await phone.wait()
+  expect([phone.calls, phone.toasts]).toEqual([[], ['556: Call failed!\nNo WebRTC']])
 })
 
 test('whoever is too late for a parked call hears that somebody else has it', async () => {

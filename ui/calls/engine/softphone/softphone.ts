@@ -328,8 +328,11 @@ export class Softphone {
     })
   }
 
+  /** The library leaves a call open that it couldn't even prepare, as in a browser that has WebRTC switched off. */
   async #report(sip: SipSession, party: string, error: unknown): Promise<void> {
-    if (!sip.isHungUp) showCallFailed(party, await describeFailure(toError(error)))
+    if (sip.isHungUp) return
+    sip.dispose()
+    showCallFailed(party, await describeFailure(toError(error)))
   }
 }
 
