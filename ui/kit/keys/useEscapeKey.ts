@@ -1,5 +1,6 @@
 // The one place where a page handles Escape. Whatever can be dismissed subscribes here: one press closes what was opened last.
 import { getCurrentScope, onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { isComposing } from '#ui/kit/keys/isComposing.ts'
 
 export interface EscapeOptions {
   /** Whether there is something to close, asked at each press. What becomes active again counts as opened last. */
@@ -17,7 +18,7 @@ let isListening = false
 
 function answer(event: KeyboardEvent): void {
   // A press that ends the choice of an input method isn't meant for the page.
-  if (event.key !== 'Escape' || event.repeat || event.isComposing) return
+  if (event.key !== 'Escape' || event.repeat || isComposing(event)) return
   stack.findLast(({ active }) => toValue(active))?.callback(event)
 }
 

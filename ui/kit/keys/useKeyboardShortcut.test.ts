@@ -30,6 +30,8 @@ test.each<[string, string, KeyboardEventInit, boolean]>([
   ['space', ' ', {}, true],
   ['Mod+,', ',', ctrl, true],
   ['Enter', 'Enter', { isComposing: true }, false],
+  // oxlint-disable-next-line typescript/no-deprecated -- as Safari tells of the key that ends a composition
+  ['Enter', 'Enter', { keyCode: 229 }, false],
 ])('%s with the key %s and %o: %s', (shortcut, key, init, fires) => {
   expect(bind(shortcut)(key, init)).toBe(fires)
 })

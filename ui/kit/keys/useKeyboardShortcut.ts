@@ -1,5 +1,6 @@
 // Binds a shortcut written as text ("Mod+Alt+A", "Enter", "space") to a handler.
 import { onMounted, onUnmounted, toValue, type MaybeRefOrGetter } from 'vue'
+import { isComposing } from '#ui/kit/keys/isComposing.ts'
 import { isDialogOpen } from '#ui/kit/keys/openDialog.ts'
 
 export interface ShortcutOptions {
@@ -97,7 +98,7 @@ export function useKeyboardShortcut(
 
   function answer(event: Event): void {
     // Browsers that fill in a form send such events without a key; an input method's keys are its own.
-    if (!(event instanceof KeyboardEvent) || event.isComposing) return
+    if (!(event instanceof KeyboardEvent) || isComposing(event)) return
     // The physical key counts too, for layouts and Alt change the character of a letter.
     if (event.key.toLowerCase() !== key && event.code.toLowerCase() !== `key${key}`) return
     if ((dedupe && event.repeat) || !toValue(enabled) || !matchesModifiers(event, modifiers, exact)) return
