@@ -38,8 +38,13 @@ export function useRestStartUp(): void {
   provide(contactServiceKey, ContactService.getInstance())
   provide(crmManagerKey, IntegrationManager.getInstance())
   const end = new AbortController()
-  const { loginEnded, stop } = startRestSession(useService(authServiceKey))
-  void runRestSteps([() => loginEnded, ...restSteps], end.signal)
+  const { loginEnded, stop } = startRestSession(
+    useService(authServiceKey),
+    // Views then say that they get nothing, in place of loading for ever.
+    () => void runRestSteps([initContactService], end.signal),
+  )
+  const askAnew = () => commit('SET_FIELDS', { apiServicesReady: false })
+  void runRestSteps([() => loginEnded, askAnew, ...restSteps], end.signal)
   onScopeDispose(() => {
     end.abort()
     stop()
