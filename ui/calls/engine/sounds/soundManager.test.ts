@@ -4,7 +4,7 @@ import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
-import { isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
+import { askForSound, isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
@@ -132,4 +132,14 @@ test('a key sounds until it is let go', () => {
   expect([beep.mock.calls.length, ended.mock.calls.length]).toEqual([2, 0])
   soundManager.stopDtmf()
   expect(ended.mock.calls).toHaveLength(2)
+})
+
+test('a click for which the page had to wait allows the ringtone by itself, as Safari wants it', async () => {
+  const load = vi.spyOn(ringtone, 'load')
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValueOnce(new DOMException('', 'NotAllowedError'))
+  askForSound()
+  await phone.wait()
+  expect(load).not.toHaveBeenCalled()
+  dispatchEvent(new Event('click'))
+  expect(load).toHaveBeenCalled()
 })
