@@ -3,7 +3,7 @@
 
 type ValueOf<Members> = Members[keyof Members]
 
-/** Where the server listens, on the host of the PBX. */
+/** The path at which the server listens, on the host of the PBX. */
 export const MEETING_SERVER_PATH = '/ostuvaws'
 
 export const MeetingStatus = { NOT_STARTED: 0, STARTED: 1, ENDED: 2 } as const
@@ -12,11 +12,11 @@ export type MeetingStatus = ValueOf<typeof MeetingStatus>
 export const MeetingType = { SCHEDULED: 1, INSTANT: 2 } as const
 export type MeetingType = ValueOf<typeof MeetingType>
 
-/** Both kinds of list hold the meetings that are running. */
+/** The two kinds of lists. Both hold the meetings that are running. */
 export const MeetingListType = { UPCOMING: 1, PAST: 2 } as const
 export type MeetingListType = ValueOf<typeof MeetingListType>
 
-/** Asks what the server can do. */
+/** The request that asks what the server can do. */
 export const CAPABILITIES_ACTION = 'getServerCapabilities'
 
 /** The most meetings in one reply. */
@@ -25,14 +25,14 @@ export const MEETINGS_IN_REPLY = 50
 export const MeetingParticipantRole = { REGULAR: 10, COORGANIZER: 15, ADMINISTRATOR: 20 } as const
 export type MeetingParticipantRole = ValueOf<typeof MeetingParticipantRole>
 
-/** What a meeting server may or may not do. */
+/** The names of the functions that a meeting server may lack. */
 export const MeetingFeature = {
   MULTIPLE_ORGANIZERS: 'multipleOrganizers',
   CHAT_HISTORY: 'chatHistory',
   REINVITE: 'reinvite',
 } as const
 
-/** Both are one, and only their truth is looked at. */
+/** Servers write a flag as a number or a boolean, so only its truth is looked at. */
 type Flag = 0 | 1 | boolean
 
 /** A function of the server, or of one meeting. */
@@ -43,7 +43,7 @@ export interface MeetingFeatureRecord {
 
 /** A colleague has an extension, a guest from outside only an e-mail address. */
 export interface MeetingParticipantRecord {
-  /** Only somebody who has joined once has one. */
+  /** The uuid, which only somebody has who has joined once. */
   uuid?: string
   extension?: string
   email?: string
@@ -55,7 +55,7 @@ export interface MeetingParticipantRecord {
 }
 
 export interface MeetingRecord {
-  /** An occurrence's is its series' with "_" and a number behind. */
+  /** The meeting's id. That of an occurrence is its series' id with "_" and a number behind. */
   id: string
   tenant_id: number
   number: string
@@ -64,7 +64,7 @@ export interface MeetingRecord {
   type: MeetingType
   /** In minutes. */
   duration: number
-  /** As "2026-03-05 14:30:00". */
+  /** A time like "2026-03-05 14:30:00", in UTC. */
   utc_date_time: string
   host_email: string
   host_extension: string
@@ -72,11 +72,11 @@ export interface MeetingRecord {
   participants?: MeetingParticipantRecord[]
   /** The rule by which a series recurs; its occurrences have it, too. */
   recurrence?: string
-  /** An occurrence's series. */
+  /** The id of the series to which an occurrence belongs. */
   recurring_meeting_id?: string
-  /** An occurrence that was changed apart from its series. */
+  /** Whether an occurrence was changed apart from its series. */
   is_exception?: Flag
-  /** Lists lack these. */
+  /** These fields are missing in lists. */
   description?: string
   join_link?: string
 }
@@ -91,14 +91,14 @@ export interface MeetingStartFields {
 export interface NewMeetingRecord extends MeetingStartFields {
   name: string
   tenant_id: number
-  /** Left out for a scheduled meeting. */
+  /** The type is left out for a scheduled meeting. */
   type?: MeetingType
   duration?: number
   description?: string
   is_public: 0 | 1
   participants: MeetingParticipantRecord[]
   recurrence?: string
-  /** The start of the last occurrence that may be. */
+  /** The latest time at which an occurrence may begin. */
   utc_end_date_time?: string
 }
 
@@ -115,13 +115,13 @@ export interface TurnServerRecord {
 /** What somebody who joins a meeting is told of it: everything that its media session needs. */
 export interface OngoingMeetingData {
   id: string
-  /** This participant's, in this meeting. */
+  /** The uuid that this participant has in this meeting. */
   uuid: string
   number: string
   name: string
-  /** As "2026-03-05 14:30:00". */
+  /** A time like "2026-03-05 14:30:00", in UTC. */
   utc_date_time: string
-  /** By which this participant dials in. */
+  /** The number that this participant enters when they dial in. */
   join_number: string
   dids: { did: string }[]
   host_uuid: string
@@ -132,7 +132,7 @@ export interface OngoingMeetingData {
   ws_sip_url: string
   xmpp_ws_url: string
   xmpp_hostname: string
-  /** For the chat and the phone registration. */
+  /** The password for the chat and for the meeting's phone server. */
   xmpp_password: string
   ice_server_urls: string[]
   turn_servers: TurnServerRecord[]
@@ -160,9 +160,9 @@ export interface MeetingRequests {
   get: [{ id: string }, MeetingRecord]
   listDID: [{ id: string }, { did: string }[]]
   listParticipant: [{ id: string }, MeetingParticipantRecord[]]
-  /** The upcoming occurrences of a series. */
+  /** Asks for the upcoming occurrences of a series. */
   listRecurring: [{ id: string; filter: string }, { data: MeetingRecord[] }]
-  /** A series' id deletes all its occurrences. */
+  /** Deletes a meeting. The id of a series deletes all its occurrences. */
   delete: [{ id: string }, { deleted: boolean }]
   create: [{ payload: NewMeetingRecord }, MeetingRecord]
   update: [{ id: string; action_id?: string; payload: MeetingChanges }, unknown]
@@ -186,7 +186,7 @@ export interface MeetingRequests {
   startRecording: [{ id: string }, unknown]
 }
 
-/** What nobody answers. */
+/** By action: requests that nobody answers. */
 export interface MeetingNotices {
   inviteAccepted: { id: string }
   reinvite: { id: string; participants: MeetingParticipantRecord[] }
@@ -197,12 +197,12 @@ export interface MeetingNotices {
   kick: { id: string; payload: { participants: string[] } }
 }
 
-/** Beside what belongs to its action. */
+/** What every request has beside the fields of its action. */
 export interface MeetingRequest {
   action: keyof MeetingRequests | keyof MeetingNotices
 }
 
-/** Stands in place of a reply's payload. */
+/** What a reply has in place of its payload when the request was refused. */
 export interface MeetingRefusal {
   error_code: number
   /** 422 for a form that isn't right: `details` says why. */

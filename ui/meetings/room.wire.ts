@@ -1,8 +1,8 @@
-// What the rooms for cameras and for shared screens speak: protoo's frames, and in them the requests and notifications of
-// mediasoup 2. Both ends send both.
+// What travels between the page and the rooms for cameras and for shared screens: frames of protoo, and in them the
+// requests and notifications of mediasoup 2. Page and room both send requests.
 import type { RoomPeerData, VideoRoomNotices, ScreenEvent } from '#ui/meetings/media.wire.ts'
 
-/** The sub-protocol of their WebSockets. */
+/** The sub-protocol that the rooms' WebSockets ask for. */
 export const ROOM_PROTOCOL = 'protoo'
 
 export type RoomResponseFrame =
@@ -11,7 +11,9 @@ export type RoomResponseFrame =
 
 /** The layers of a camera, smallest first. */
 export const layers = ['low', 'medium', 'high'] as const
-/** A stream without layers has the profile "default", which as a wish means the best. */
+/**
+ * Names a camera's layer. A stream without layers has the profile "default"; as a wish, "default" means the best layer.
+ */
 export type VideoProfile = (typeof layers)[number] | 'default'
 
 export interface RoomFeedback {
@@ -37,7 +39,7 @@ export interface RoomRtpParameters {
   muxId?: string
   codecs: (RoomCodec & { payloadType: number })[]
   headerExtensions: { uri: string; id: number }[]
-  /** One for each layer, told apart by the stream's number or by the id that its packets carry. */
+  /** One entry for each layer. They are told apart by the stream's number, or by the id that its packets carry. */
   encodings: { ssrc?: number; encodingId?: string; profile?: VideoProfile; rtx?: { ssrc: number } }[]
   rtcp: { cname: string; reducedSize?: boolean; mux?: boolean }
 }
@@ -78,7 +80,10 @@ export interface RoomPeer {
   consumers: RoomConsumer[]
 }
 
-/** By method: the page's requests and what answers them. Ids of transports and producers are numbers that the page chooses. */
+/**
+ * By method: the page's requests and their answers. The page chooses the ids of transports and producers, which are
+ * numbers.
+ */
 export interface RoomRequests {
   queryRoom: [object, { rtpCapabilities: RoomCapabilities; mandatoryCodecPayloadTypes: number[] }]
   join: [
@@ -112,7 +117,7 @@ export interface RoomRequests {
   ]
 }
 
-/** By method: what the page tells. */
+/** By method: what the page tells the room without waiting for an answer. */
 export interface RoomOrders {
   updateTransport: { id: number; dtlsParameters: RoomDtlsParameters }
   closeTransport: { id: number }
@@ -127,13 +132,13 @@ export interface RoomOrders {
   leave: object
 }
 
-/** By method: what the room tells its peers. */
+/** By method: what the room tells the people in it. */
 export interface RoomNotices extends Omit<VideoRoomNotices, 'consumerClosed'> {
   newPeer: RoomPeer
   peerClosed: { name: string }
   newConsumer: RoomConsumer
   consumerClosed: { id: number; peerName: string }
-  /** The sender has stopped for a while. */
+  /** The sender has paused the stream. */
   consumerPaused: { id: number; peerName: string }
   consumerResumed: { id: number; peerName: string }
   consumerEffectiveProfileChanged: { id: number; peerName: string; profile: VideoProfile }

@@ -10,7 +10,7 @@ type Named = Pick<MeetingParticipantRecord, 'extension' | 'email'>
 const keep = (form: PeopleForm, people: MeetingParticipantRecord[]) =>
   commit('meeting/SET_FIELDS', { [form]: people })
 
-/** Whoever is there already stays as they are. */
+/** Adds people to the form. Those who are in it already stay as they are. */
 export function addPeople(form: PeopleForm, added: readonly MeetingParticipantRecord[]): void {
   const present = store.state.meeting[form]
   const known = new Set(present.map(keyOfParticipant))
@@ -27,7 +27,7 @@ export function mayRemove(form: PeopleForm, person: Named): boolean {
   return !stored || stored.role === Role.REGULAR
 }
 
-/** Those who may be. */
+/** Takes people off the form, as far as the user may remove them. */
 export function removePeople(form: PeopleForm, removed: readonly Named[] = store.state.meeting[form]): void {
   const gone = new Set(removed.filter((person) => mayRemove(form, person)).map(keyOfParticipant))
   keep(
@@ -41,7 +41,7 @@ export const mayChangeRole = (person: Named): boolean =>
   !!person.extension &&
   mayRemove('schedulingParticipants', person)
 
-/** Of somebody who is to be in the scheduled meeting; whoever isn't yet, is from now on. */
+/** Gives somebody a role in the scheduled meeting, and adds them to it if they aren't in it yet. */
 export function setRole(person: Named, role: Role): void {
   const key = keyOfParticipant(person)
   addPeople('schedulingParticipants', [{ ...person, role }])

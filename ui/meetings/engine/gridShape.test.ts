@@ -7,7 +7,7 @@ test('the last page is full, and nobody is on none', () => {
   expect(gridPage(people(11), 0)).toMatchObject({ page: 0, last: 0 })
   expect(gridPage(people(12), 0)).toMatchObject({ last: 1, people: people(11) })
   expect(gridPage(people(12), 1).people).toEqual(people(12).slice(1))
-  // 22 others fill two pages.
+  // 22 others fill two pages of eleven.
   expect(gridPage(people(22), 1)).toMatchObject({ last: 1, people: people(22).slice(11) })
 })
 

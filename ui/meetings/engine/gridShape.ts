@@ -13,23 +13,26 @@ const shapes = [
 export const gridShape = (tiles: number): { rows: number; columns: number } =>
   shapes.find(({ upTo }) => tiles <= upTo) ?? { rows: 3, columns: 4 }
 
-/** Between two tiles. */
+/** The distance between two tiles. */
 export const GAP = 10
-/** Of a name below its tile, with its distance. On a low tile it would hide half of the face. */
+/**
+ * The height of a name that stands below its tile, with its distance. On a tile lower than `LOW`, a name would hide half
+ * of the face.
+ */
 const NAME_HEIGHT = 18
 const LOW = 80
-/** So much larger are the tiles for which the grid takes another shape. */
+/** The grid takes another shape than the usual one only where that makes the tiles larger by this factor. */
 const WORTH = 1.2
 
 interface Grid {
   rows: number
   columns: number
   tileWidth: number
-  /** 0 where the names are on the tiles. */
+  /** 0 where the names lie on the tiles. */
   nameHeight: number
 }
 
-/** As `gridShape`, except where other rows and columns suit the room far better, as beside a panel. */
+/** Gives the shape of `gridShape`, except where other rows and columns suit the room far better, as beside a panel. */
 export function fitGrid(tiles: number, room: { width: number; height: number }): Grid {
   const shapes = Array.from({ length: tiles }, (_, at) => ({
     rows: Math.ceil(tiles / (at + 1)),
@@ -51,7 +54,10 @@ export function fitGrid(tiles: number, room: { width: number; height: number }):
   return (grid.tileWidth * 9) / 16 < LOW ? fit(NAME_HEIGHT) : grid
 }
 
-/** The user is on each page, beside these of the others. The last page is filled from the one before. */
+/**
+ * Who of the others is on a page; the user is on every page beside them. The last page is filled up with people of the
+ * page before.
+ */
 export function gridPage<Person>(others: readonly Person[], wanted: number) {
   const last = Math.max(0, Math.ceil(others.length / MAX_PARTICIPANTS_IN_GRID) - 1)
   const page = Math.min(wanted, last)

@@ -14,7 +14,7 @@ export const meeting = {
   state: meetingState,
   ends: {
     rest: 'link',
-    // Another server gives them than the one whose link is lost.
+    // These come from the meeting server, which isn't the one whose link is lost.
     wasLoggedIn: 'user',
     meetings: 'user',
     scheduledFetched: 'user',
@@ -37,12 +37,12 @@ export const meeting = {
     meetingLayout: 'user',
   },
   getters: {
-    /** Those that run, and those to come by their start. */
+    /** The meetings that are running, and then those to come in the order of their start. */
     listScheduled: (state: MeetingState): Meeting[] =>
       everyMeeting(state)
         .filter((one) => !isOver(one, state.now))
         .sort(compareMeetings),
-    /** The last one first. */
+    /** The meetings that are over, the last one first. */
     listPrevious: (state: MeetingState): Meeting[] =>
       everyMeeting(state)
         .filter((one) => isOver(one, state.now))
@@ -55,7 +55,7 @@ export const meeting = {
     SET_FIELDS(state: MeetingState, fields: Partial<MeetingState>): void {
       Object.assign(state, fields)
     },
-    /** What a record doesn't say stays as it was. */
+    /** Adds meetings, or changes known ones. Fields that a record lacks stay as they were. */
     STORE_MEETINGS(
       { meetings }: MeetingState,
       records: readonly (Partial<Meeting> & { id: string })[],
@@ -65,7 +65,7 @@ export const meeting = {
         if (known || 'utc_date_time' in record) meetings.set(record.id, { ...known, ...record } as Meeting)
       }
     },
-    /** A series' id stands for all its occurrences. */
+    /** Deletes a meeting. The id of a series deletes all its occurrences. */
     DELETE_MEETING(state: MeetingState, id: string): void {
       const gone = new Set([id])
       for (const one of state.meetings.values()) if (one.recurring_meeting_id === id) gone.add(one.id)

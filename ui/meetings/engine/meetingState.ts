@@ -18,7 +18,7 @@ export type MeetingLayout = 'speaker' | 'speaker-while-screensharing' | 'grid'
 
 /** What a meeting was when its edit began: only what differs from it is sent. */
 export interface MeetingEdit {
-  /** The occurrence's or, for all of them, the series'. */
+  /** The id of the occurrence or, where all occurrences are edited, of the series. */
   id: string
   meeting: Meeting
   form: ScheduledMeeting
@@ -33,26 +33,26 @@ export const meetingState = () => ({
   connectionError: false,
   /** The server has refused the login. */
   authorizationError: false,
-  /** The server has let the user in once: what it gave stays while the link is lost. */
+  /** The server has accepted the login once: what it gave stays while the link is lost. */
   wasLoggedIn: false,
   calendarURI: '',
   multipleOrganizersEnabled: false,
   chatHistoryEnabled: false,
   reinviteParticipantsEnabled: false,
 
-  /** All that are known, by id. They are replaced, never changed, so nothing deeper is watched. */
+  /** All meetings that are known, by id. Their records are replaced, never changed, so nothing deeper is watched. */
   meetings: shallowReactive(new Map<string, Meeting>()),
-  /** By it a meeting that nobody started passes from one list to the other. */
+  /** The PBX's time, renewed each minute: by it a meeting that nobody started passes from one list to the other. */
   now: 0,
   scheduledFetched: false,
   previousFetched: false,
-  /** The server has no more of them. */
+  /** Whether the server has no more meetings than those in the list. */
   allScheduledFetched: false,
   allPreviousFetched: false,
   /** Why a list can't be shown, in the server's words. */
   listErrors: { scheduled: '', previous: '' } as Record<MeetingsKind, string>,
   selectedMeetingId: '',
-  /** The ids of those to which the user was invited and hasn't answered. */
+  /** The ids of the meetings to which the user was invited and hasn't answered. */
   meetingInvitations: [] as string[],
 
   requestingCreateMeeting: false,
@@ -64,7 +64,7 @@ export const meetingState = () => ({
   /** Who is asked to the meeting that begins at once. */
   creatingParticipants: [] as MeetingParticipantRecord[],
   schedulingParticipants: [] as MeetingParticipantRecord[],
-  /** The address that is being typed for a guest; whoever sends the form means them, too. */
+  /** The address that is being typed for a guest. Sending the form invites this guest, too. */
   typedGuests: { creatingParticipants: '', schedulingParticipants: '' },
   scheduledMeetingForm: newScheduledMeeting(),
   recurringMeetingForm: newRecurrence(),
@@ -74,7 +74,7 @@ export const meetingState = () => ({
   meetingInviteLink: '',
   resourceId: crypto.randomUUID() as string,
   meetingLayout: 'speaker' as MeetingLayout,
-  /** Who of the others comes first in the strip above the speaker. */
+  /** The index of the first person in the strip above the speaker, which the user can scroll. */
   startParticipantIndex: 0,
   leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE as LeaveMeetingModalState,
   screenShareModalActive: false,

@@ -13,7 +13,7 @@ interface Guest {
 export async function organizeMeeting(person: Contact | Guest): Promise<void> {
   const modals = useModalsStore()
   if (person instanceof Contact) {
-    // The link to the meeting goes there.
+    // The link to the meeting will be written into this chat.
     await dispatch('createSessionIfNotExists', person.extension)
     const chat = store.state.chat.sessions.find(({ remote }) => remote === person.user_id)
     modals.updateOrganizeMeetingModalData({

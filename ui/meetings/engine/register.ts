@@ -31,7 +31,8 @@ keepForm(
     return { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, typedGuests, editedMeeting }
   },
   (form) => commit('meeting/SET_FIELDS', form),
-  // A meeting that was only looked at would stand there days later in place of a new one.
+  // Only a form in which the user has changed something is kept. Otherwise a meeting that was only looked at would stand
+  // there days later in place of a new one.
   ({ scheduledMeetingForm: form, schedulingParticipants: people, typedGuests, editedMeeting }) => {
     const began = editedMeeting ?? { form: { ...newScheduledMeeting(), date: form.date }, people: [] }
     const isAsItBegan = JSON.stringify([form, people]) === JSON.stringify([began.form, began.people])
@@ -39,7 +40,7 @@ keepForm(
   },
 )
 onEnd('link', () => void service?.then(({ cleanup }) => cleanup()))
-// A meeting outlasts a lost link, as its own links do.
+// A meeting goes on when the link to the PBX is lost, since it has links of its own.
 onEnd('link', () => shouldReconnect() || meetingSession.leaveServices())
 onEnd('user', () => meetingSession.leaveServices())
 registerEngine('meetings', meetings)

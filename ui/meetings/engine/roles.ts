@@ -1,4 +1,4 @@
-// What the user may do to another participant of the meeting, by both roles.
+// What the user may do to another participant of the meeting. It depends on the roles of both.
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import {
   useParticipantsStore,
@@ -15,13 +15,13 @@ const isOrganizer = () => ownRole() === Role.ADMINISTRATOR
 const isCoOrganizer = () =>
   ownRole() === Role.COORGANIZER && useOngoingMeetingStore().hasFeature('multipleOrganizers')
 
-/** Co-organizers leave the organizer and each other alone. */
+/** Organizers may act on everybody, co-organizers only on those who are neither organizer nor co-organizer. */
 const canPerformAction: Rule = ({ role }) => isOrganizer() || (isCoOrganizer() && role < Role.COORGANIZER)
 
 export const isUpdateParticipantRoleActionAllowed: Rule = (target) =>
   target.internalUser && canPerformAction(target)
 
-/** Whoever leads may mute everybody. */
+/** The organizer and co-organizers may mute everybody. */
 export const isMuteActionAllowed: Rule = ({ presence }) =>
   presence.audio && (isOrganizer() || isCoOrganizer())
 
@@ -30,7 +30,7 @@ export const isRemoveFromAudioActionAllowed: Rule = (target) =>
 
 export const isRemoveFromMeetingActionAllowed: Rule = canPerformAction
 
-/** Everybody may ask a colleague again who isn't there. */
+/** Everybody may invite a colleague again who isn't in the meeting. */
 export const isReInviteAllowed: Rule = ({ presence, extension }) =>
   store.state.meeting.reinviteParticipantsEnabled &&
   extension !== '' &&

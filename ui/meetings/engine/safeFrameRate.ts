@@ -1,6 +1,6 @@
-// Many pictures at once are a load that nobody sees the use of: 20 a second look the same.
+// Limits how many pictures a second a track has: more than 20 look the same, and only cost time.
 
-/** A track that refuses stays as it is. */
+/** A track that refuses the limit stays as it is. */
 export function applySafeFrameRate(track: MediaStreamTrack, maxRate = 20): Promise<void> {
   return track.applyConstraints({ frameRate: { max: maxRate } }).catch(() => {})
 }

@@ -4,7 +4,7 @@ import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Empty while all is well. */
+/** Gives the trouble with the meeting server; empty while all is well. */
 export function meetingTrouble(): string {
   const { connectionError, authorizationError } = store.state.meeting
   if (connectionError) return t('meeting.failed-to-establish-connection-with-meeting')
@@ -13,7 +13,10 @@ export function meetingTrouble(): string {
     : ''
 }
 
-/** For a wish that takes a while to be said: why it has lost its sense meanwhile; empty while the meeting is as it was. */
+/**
+ * Tells why the user can't go on with what they are about to do to a meeting, as when a colleague has deleted it
+ * meanwhile. Empty while the meeting is as it was.
+ */
 export function lapseOf({ id, name }: Meeting, status: MeetingStatus): string {
   const now = store.state.meeting.meetings.get(id)
   if (now?.status === status) return ''

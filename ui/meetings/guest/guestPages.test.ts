@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What the guests' pages do by themselves.
+// What the guests' pages do without a click.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
@@ -98,7 +98,7 @@ test('a link joins by itself only whom it names, and tells nothing of who was he
   })
   history.replaceState({}, '', '#?number=666&autoJoin=true')
   const { root, unmount } = mount(ExternalPreJoin)
-  // For the camera, then for the microphone.
+  // The page asks for the camera, then for the microphone.
   await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalledTimes(2))
   expect(root.querySelector<HTMLInputElement>('[autocomplete=name]')?.value).toBe('Oliver')
   expect(initializeWithUrl).not.toHaveBeenCalled()
@@ -122,7 +122,7 @@ test('a link joins by itself only whom it names, and tells nothing of who was he
   ])
   expect(getUserMedia).not.toHaveBeenCalled()
   expect(readJoinSettings()).toMatchObject({ rememberCameraEnabled: false, rememberMicrophoneEnabled: false })
-  // Another tab finds what the guest themselves has entered.
+  // Another tab still finds what the guest themselves has entered.
   sessionStorage.clear()
   expect(readJoinSettings()).toMatchObject({
     meetingDetails: { displayName: 'Oliver' },

@@ -7,7 +7,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 
 export type JoinOutcome = 'joined' | 'waiting' | 'refused' | 'unanswered' | 'aborted'
 
-/** The session opens the meeting by itself. */
+/** Asks the server to let the guest in. On success the meeting's page opens by itself. */
 export async function joinAsGuest(settings: JoinSettings, signal: AbortSignal): Promise<JoinOutcome> {
   const ongoing = useOngoingMeetingStore()
   const { meetingDetails, avatarToRemember } = settings
@@ -33,7 +33,7 @@ export async function joinAsGuest(settings: JoinSettings, signal: AbortSignal): 
   return 'joined'
 }
 
-/** Why the guest isn't in the meeting; empty for whoever only waits for it. */
+/** Tells why the guest isn't in the meeting; empty for guests who only wait for it. */
 export function refusalText(): string {
   const { errorDescription: refusal } = useOngoingMeetingStore()
   if (!refusal || refusal.meeting) return ''

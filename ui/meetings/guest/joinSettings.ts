@@ -1,4 +1,5 @@
-// What a guest has entered and chosen, as this browser remembers it. The address of an invitation goes before it.
+// What a guest has entered and chosen, as this browser remembers it. What the address of an invitation says is used before
+// it.
 import { hasTexts, isRecord, parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 
 const KEY = 'externalParticipantSettings'
@@ -15,7 +16,7 @@ export interface JoinSettings {
   audioOutputToRemember?: RememberedDevice | undefined
   rememberMicrophoneEnabled: boolean
   rememberCameraEnabled: boolean
-  /** A data address. */
+  /** The guest's picture as a data address. */
   avatarToRemember: string
   videoEffectToRemember: string
 }
@@ -42,12 +43,13 @@ export function readJoinSettings(): JoinSettings {
   }
 }
 
-/** Whether it goes before what the browser remembers. */
+/** Whether this tab has settings of its own, which are used before those that the browser remembers. */
 export const isTabRemembered = (): boolean => sessionStorage.getItem(KEY) !== null
 
 /**
- * Without the picture where the storage is full, and not at all where there is none.
- * @param isForTab any web page can lead here as whomever it names, which must not replace what the guest has entered
+ * Saves the settings. Where the storage is full they are saved without the picture, and where there is none not at all.
+ * @param isForTab keeps the settings to this tab: any web page can lead here under any name, and that must not replace
+ * what the guest has entered
  */
 export function saveJoinSettings(settings: JoinSettings, isForTab = false): void {
   if (!isForTab) sessionStorage.removeItem(KEY)
@@ -57,11 +59,11 @@ export function saveJoinSettings(settings: JoinSettings, isForTab = false): void
       storage.setItem(KEY, JSON.stringify(kept))
       return
     } catch {
-      // The next one is smaller.
+      // The settings didn't fit, and the next try is without the picture.
     }
 }
 
-/** What the address of the page says; its fragment, "#?number=…", goes before its query. */
+/** Reads what the address of the page says. Its fragment, as in "#?number=4711", is used before its query. */
 export function readInvitation({ search, hash }: Pick<Location, 'search' | 'hash'>) {
   const [query, fragment] = [new URLSearchParams(search), new URLSearchParams(hash.slice(2))]
   const read = (name: string) => fragment.get(name) ?? query.get(name) ?? ''

@@ -7,7 +7,10 @@ import { store } from '#ui/state/store.ts'
 
 type Remembered = JoinSettings['videoDeviceToRemember']
 
-/** Browsers give a device a new id from time to time, but not a new name. */
+/**
+ * Finds a remembered device by its id or else by its name, since browsers give a device a new id from time to time, but
+ * not a new name.
+ */
 const find = (devices: readonly MediaDeviceInfo[], wanted: Remembered): string =>
   (
     devices.find(({ deviceId }) => deviceId === wanted?.deviceId) ??
@@ -24,7 +27,7 @@ export function restoreDevices(remembered: JoinSettings): void {
   ownSide.selectedAudioOutputDevice = find(listed(), remembered.audioOutputToRemember)
 }
 
-/** It shows with the camera. */
+/** Sets the background that was chosen. It shows once the camera is on. */
 export function restoreBackground({ videoEffectToRemember: effect }: JoinSettings): void {
   const { BLUR, CUSTOM } = MeetingVirtualBackground
   const known: readonly string[] = [BLUR, ...ourPictures]

@@ -1,4 +1,4 @@
-// The meeting for whose organizer a guest waits. It outlives a reload of the page.
+// The meeting whose organizer a guest waits for. It is remembered when the page is reloaded.
 import { shallowRef, watch } from 'vue'
 import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 
@@ -6,7 +6,7 @@ const KEY = 'ongoingMeetingErrorDescription'
 
 interface WaitedFor {
   readonly name: string
-  /** As "2026-03-05 14:30:00". */
+  /** A time like "2026-03-05 14:30:00", in UTC. */
   readonly utc_date_time: string
 }
 

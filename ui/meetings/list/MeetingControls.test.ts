@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What a colleague does to a meeting while somebody is asked about it.
+// What happens when a colleague changes a meeting while a dialog asks the user about it.
 import '#ui/testing/store.ts'
 import '#ui/meetings/engine/register.ts'
 import { expect, test, vi } from 'vitest'

@@ -13,7 +13,7 @@ test('a colleague can leave while the link is lost, when nothing shows the quest
   registerEngine('meetingSession', { leaveServices } as never)
   askToLeave()
   expect(leaveServices).toHaveBeenCalledOnce()
-  // A guest never has that link.
+  // A guest never has a link to the PBX, and is asked all the same.
   useOngoingMeetingStore().isExternalJoin = true
   askToLeave()
   expect(leaveServices).toHaveBeenCalledOnce()

@@ -1,4 +1,4 @@
-// The user wants to leave the meeting: a dialog asks whether, and whoever leads it may end it.
+// Asks whether the user wants to leave the meeting. Whoever leads it may end it there.
 import { LeaveMeetingModalState } from '#ui/meetings/engine/meetingState.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
@@ -8,7 +8,7 @@ import { commit, store } from '#ui/state/store.ts'
 
 export function askToLeave(): void {
   const isSignedIn = store.state.socket.socketState === SocketState.AUTHORIZED
-  // While a lost link comes back there are no dialogs. A guest has no such link.
+  // While a lost link to the PBX comes back no dialog can show, so the user leaves at once. A guest has no such link.
   if (!isSignedIn && !useOngoingMeetingStore().isExternalJoin) {
     void engine('meetingSession').leaveServices()
     return

@@ -1,17 +1,17 @@
-// What the lists above a meeting's controls are made of.
+// The entries of the lists above a meeting's controls.
 
 export interface ControlEntry {
-  /** For a device: others may come before it while the list is open. */
+  /** Identifies a device's entry, since others may come before it while the list is open. */
   id?: string
   text: string
   choose: () => unknown
-  /** With a check mark. */
+  /** Whether the entry has a check mark. */
   selected?: boolean
   disabled?: boolean
 }
 
-/** Groups of entries. One without a heading has a line above it. */
+/** Groups of entries. A group without a heading has a line above it. */
 export type ControlList = { heading?: string; entries: ControlEntry[] }[]
 
-/** Systems put maker and numbers behind a device's name. */
+/** Shortens a device's name: systems put the maker and numbers behind it, in brackets. */
 export const shortDeviceName = (label: string): string => label.replace(/\s*\([^)]*\)\s*/g, '').trim()

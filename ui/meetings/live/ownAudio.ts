@@ -26,13 +26,13 @@ const isOff = () => {
   return audioState === AudioStates.AudioDisconnected || audioState === AudioStates.AudioJoinFail
 }
 
-/** Why nobody can join from this computer right now. */
+/** Tells why the user can't join the sound from this computer; empty when they can. */
 function trouble(): string {
   if (!useOwnSideStore().hasMicrophone) return t('meeting.permissions.audio-device-not-found')
   return microphoneTrouble() && t('meeting.permissions.blocked-audio')
 }
 
-/** Those who would rather listen by phone learn how. */
+/** Asks whether to join the sound, and tells by which numbers the user can listen by phone instead. */
 async function askToJoinAudio(): Promise<void> {
   const { dids = [], number = '', join_number = '' } = useOngoingMeetingStore().meetingData ?? {}
   const isSure = await askInMeeting({
@@ -46,7 +46,7 @@ async function askToJoinAudio(): Promise<void> {
     confirmLabel: t('meeting.join-by-computer'),
     confirmWidth: 140,
   })
-  // Whoever has no microphone needs the numbers: they stay in view.
+  // Whoever has no microphone needs the numbers, so the dialog opens again.
   if (isSure && (!useOwnSideStore().hasMicrophone || !(await joinAudio()))) await askToJoinAudio()
 }
 
@@ -63,7 +63,7 @@ export async function toggleAudio(): Promise<void> {
   await toggleMicrophone()
 }
 
-/** How the control shows it. */
+/** Gives the icon, label and state of the microphone's control. */
 export function audioControl() {
   const { audioState, microphoneEnabled } = useOwnSideStore()
   if (isOff()) {

@@ -18,10 +18,10 @@ const refusals: Partial<Record<DevicePermission, string>> = {
   blocked: 'PermissionBlocked',
 }
 
-/** Also a blocked camera is asked for again: the user may have allowed it meanwhile. */
+/** Switches the camera. This also asks again for a blocked one, since the user may have allowed it meanwhile. */
 async function change(isWanted: boolean): Promise<void> {
   await setCameraEnabled(isWanted)
-  // Before the first permission the cameras have no names.
+  // The cameras have no names before the first permission, so they are listed again.
   await updateVideoDevices()
   const refusal = refusals[useOwnSideStore().videoPermission]
   if (isWanted && refusal) toast.info(getPermissionErrorDescription(refusal))
@@ -29,12 +29,12 @@ async function change(isWanted: boolean): Promise<void> {
 const toggle = toggleOf(() => useOwnSideStore(pinia).cameraEnabled, change)
 
 export async function toggleCamera(): Promise<void> {
-  // Nobody would see it.
+  // Once the room of pictures is closed nobody would see the camera.
   if (useVideoRoomStore().state === VideoRoomStateEnum.CLOSED) toast.info(t('meeting.video-stopped'))
   else await toggle()
 }
 
-/** How the control shows it. */
+/** Gives the icon, label and state of the camera's control. */
 export function cameraControl() {
   const { cameraEnabled, videoPermission } = useOwnSideStore()
   const label = t('meeting.video')

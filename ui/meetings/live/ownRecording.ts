@@ -25,7 +25,10 @@ const isWantedWithoutSound = () =>
     confirmWidth: 80,
   })
 
-/** In a small window the icon alone tells it from that of a shared screen. */
+/**
+ * Gives the icon and label of the recording's control. In a small window the labels are left out, so the icons differ from
+ * those of a shared screen.
+ */
 export function recordControl() {
   const { recordingInProgress, recordingPaused } = useRecordingStore()
   if (!recordingInProgress) return { icon: 'circle-dot', label: t('meeting.record') } as const

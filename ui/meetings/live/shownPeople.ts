@@ -7,7 +7,7 @@ import {
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
-/** The others by who speaks, behind whoever shares a screen. */
+/** Gives the others in the order in which they have talked, after whoever shares a screen. */
 export function useOthers(): ComputedRef<MeetingParticipant[]> {
   const participants = useParticipantsStore()
   const screens = useScreensStore()
@@ -18,7 +18,7 @@ export function useOthers(): ComputedRef<MeetingParticipant[]> {
   })
 }
 
-/** Only their pictures are received, and recorded in this order. */
+/** Tells the store who is in view. Only their pictures are received, and a recording shows them in this order. */
 export function useShown(people: () => readonly (MeetingParticipant | undefined)[]): void {
   const uuids = () => people().flatMap((person) => person?.uuid ?? [])
   watch(

@@ -1,5 +1,5 @@
-// Control over a shared screen ends while the user is typing there: the rest of the sentence does nothing here, or an "m" in
-// it would open the microphone.
+// Catches what the user goes on typing when control over a shared screen ends: the rest of the sentence must do nothing
+// here, where an "m" would open the microphone.
 import { useEventListener } from '@vueuse/core'
 import { claimKey } from '#ui/kit/keys/claimKey.ts'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'

@@ -1,4 +1,4 @@
-// A shared screen needs the large picture, also while the meeting goes along in the small panel.
+// Switches to the layout with a large picture while a screen is shared, even when the meeting is in the small panel.
 import { watch } from 'vue'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'

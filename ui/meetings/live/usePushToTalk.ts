@@ -9,7 +9,7 @@ import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 export function usePushToTalk(): void {
   const ownSide = useOwnSideStore()
   const screens = useScreensStore()
-  /** The space bar holds the microphone open. One that was opened by hand stays as it is. */
+  /** Whether the space bar holds the microphone open. A microphone that was opened by hand stays as it is. */
   let isTalking = false
 
   function talk(): void {
@@ -18,17 +18,18 @@ export function usePushToTalk(): void {
     void unmuteAudio()
   }
 
-  /** Also after a phone call has taken the microphone, which would give it back open. */
+  /** Mutes the user, even after a phone call has taken the microphone, or the call would give it back open. */
   function stop(): void {
     if (isTalking) void muteAudio()
     isTalking = false
   }
 
-  // Whoever works on another's screen types there.
+  // Whoever works on another's screen types there, so the space bar doesn't talk.
   useKeyboardShortcut('space', talk, {
     enabled: () => ownSide.pushToTalkEnabled && !screens.hasRemoteControl,
   })
-  // Wherever the focus has gone meanwhile, and whatever else is pressed. A Mac doesn't tell of keys let go before Command.
+  // The release counts wherever the focus is by then, and whatever else is pressed. A Mac tells of no key that is let go
+  // before Command, so letting go of Command counts, too.
   for (const key of ['space', 'meta'])
     useKeyboardShortcut(key, stop, {
       eventName: 'keyup',
@@ -37,7 +38,7 @@ export function usePushToTalk(): void {
       actsBehindDialogs: true,
       exact: false,
     })
-  // The release goes to another window or to another's screen, or nobody listens to it any more.
+  // In these cases the release of the key won't be heard here, so the microphone closes at once.
   useEventListener(window, 'blur', stop)
   watch(() => screens.hasRemoteControl, stop)
   onBeforeUnmount(stop)

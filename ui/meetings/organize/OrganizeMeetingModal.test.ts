@@ -67,7 +67,7 @@ test('Schedule fills a new form, whatever was being edited, and Cancel leaves no
   mount(OrganizeMeetingModal)
   await organizeMeeting(ann)
   await press('Cancel')
-  // Until then its buttons could be taken for those of the next one.
+  // While the dialog closes, its buttons could be taken for those of the next one.
   await vi.waitFor(() => expect(document.querySelector('button')).toBeNull())
   editMeeting({ id: '8', name: 'Plans', utc_date_time: '2031-03-05 10:00:00', duration: 60 } as Meeting)
   await organizeMeeting(tomasz)

@@ -1,4 +1,4 @@
-// Tells a chat how to join the meeting that was made from it.
+// Writes into a chat how to join the meeting that was made from it.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, MessageType, nowTimestamp } from '#ui/chat/records/message.ts'
@@ -19,6 +19,6 @@ export function postJoinLink(session_id: string, link: string): void {
     timestamp: nowTimestamp(),
   })
   dispatchMessage(message)
-  // The chat may be open. It shows what the user writes elsewhere.
+  // If the chat is open, it shows the message like one that the user has written on another device.
   ChatAPI.emitter.emit('chat_message_carbon_copy', message)
 }

@@ -34,7 +34,7 @@ test('the panel covers neither navigation, top bar nor banner, and comes back wh
       new PointerEvent(type, { clientX, clientY, bubbles: true }),
     )
   expect(corner()).toEqual(['940px', '570px'])
-  // There the newest messages are, and the field for the next.
+  // In a chat the panel is higher, above the newest messages and the field for the next one.
   open(RouteNames.GROUP_CHAT_DETAIL)
   expect(corner()).toEqual(['940px', '148px'])
   await resize(854, 500)

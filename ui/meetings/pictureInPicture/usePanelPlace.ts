@@ -1,4 +1,4 @@
-// Where the small panel of a meeting is: the user drags it within the window, which it never leaves.
+// The place of a meeting's small panel. The user can drag it, but not out of the window.
 import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watchEffect } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
@@ -10,14 +10,14 @@ const DEFAULT_WIDTH = 320
 const DEFAULT_HEIGHT = (DEFAULT_WIDTH * 9) / 16
 const TOP_BAR_HEIGHT = 48
 const UPDATE_ALERT_HEIGHT = 40
-/** Of a conversation: its name, and a pinned message. */
+/** The height of what is above a conversation: its name, and a pinned message. */
 const HEADERS_HEIGHT = 100
-/** Of the newest messages and the field below them. */
+/** The height of the newest messages and the field below them. */
 const NEWEST_HEIGHT = 200
-/** Of the navigation. */
+/** The width of the navigation, which the panel doesn't cover. */
 const LEFT = SidebarWidth.navigationSidebarWidth
 
-/** Where there isn't room enough, the left and the upper edge win. */
+/** Limits a value to a range. Where there isn't room enough, the left and the upper edge count. */
 const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
 
 /** Where the panel is while it shows, for what else floats: its controls must stay at hand. */
@@ -45,7 +45,7 @@ export function usePanelPlace() {
     const lowest = windowHeight.value - NEWEST_HEIGHT - DEFAULT_HEIGHT
     return { x: first.x, y: Math.min(TOP_BAR_HEIGHT + HEADERS_HEIGHT, lowest) }
   })
-  /** Where the user has left it: it comes back there when the window grows again. */
+  /** Where the user has left the panel. If a smaller window moves it, it comes back there when the window grows again. */
   const chosen = ref<{ x: number; y: number }>()
   const place = computed(() => {
     const { x, y } = chosen.value ?? (isInConversation() ? aboveNewest.value : first)
@@ -55,7 +55,7 @@ export function usePanelPlace() {
   watchEffect(() => (panelBox.value = { ...place.value, width: width.value, height: height.value }))
   onScopeDispose(() => (panelBox.value = undefined))
 
-  /** From the panel's corner to the pointer. */
+  /** The distance from the panel's corner to the pointer, while the user drags it. */
   let grip: { x: number; y: number } | undefined
   function startDrag(event: PointerEvent) {
     const isOnButton = event.target instanceof Element && event.target.closest('button')

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What was chosen for one meeting says nothing about the next.
+// What the user has chosen for one meeting doesn't hold for the next.
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, reactive, type FunctionalComponent } from 'vue'

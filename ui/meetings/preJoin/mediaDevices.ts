@@ -9,7 +9,7 @@ import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** Why it can't be had. Empty also for whoever hasn't been asked yet, or still thinks about it. */
+/** Tells why the camera can't be had. Empty while the user hasn't been asked, or hasn't answered yet. */
 export function cameraTrouble(): string {
   const { videoPermission } = useOwnSideStore(pinia)
   if (['unknown', 'accepted'].includes(videoPermission)) return ''
@@ -22,7 +22,7 @@ export function microphoneTrouble(): string {
   return isRefused ? t('meeting.microphone-not-granted') : ''
 }
 
-/** A guest's page has nothing of phone calls. */
+/** Lists the devices for the sound. A guest's page has no phone calls, whose engine does this otherwise. */
 export async function loadAudioDevices(): Promise<void> {
   if (isLoaded('mediaManager')) {
     await engine('mediaManager').loadMediaDevices()
@@ -40,7 +40,7 @@ export async function loadAudioDevices(): Promise<void> {
   }
 }
 
-/** One question after the other: some browsers show only one at a time. */
+/** Asks for the permissions one after the other, since some browsers show only one question at a time. */
 export async function prepareDevices(): Promise<void> {
   await getVideoDevicesPermissions()
   await updateVideoDevices()

@@ -1,4 +1,4 @@
-// What is kept of meetings that are over: their chat and who was there.
+// What is stored of meetings that are over: their chat and who was there.
 
 /** Messages on one page of a past meeting's chat, here and at the meeting server. */
 export const MEETING_MESSAGES_LIMIT = 50
@@ -8,7 +8,7 @@ export interface MeetingHistoryMessage {
   message_id: string
   from: string
   type: string
-  /** A date text; empty when unknown. */
+  /** A date as text; empty when unknown. */
   created_at: string
   body: string
   file_extension: string

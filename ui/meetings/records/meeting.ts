@@ -5,9 +5,9 @@ import {
   type MeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
 
-/** The server's record, and what was asked for besides. */
+/** The server's record, with what was asked for in other requests. */
 export interface Meeting extends MeetingRecord {
-  /** It has what lists lack. */
+  /** Whether the record has the fields that lists lack. */
   isComplete?: boolean
   infoLoadFailed?: boolean
   participantsLoadFailed?: boolean
@@ -21,12 +21,15 @@ const MINUTE = 60_000
 export const instantOf = (utcText: string): Date =>
   new Date(Date.parse(`${utcText.slice(0, 19).replace(' ', 'T')}Z`) || 0)
 
-/** The other way round. */
+/** Writes an instant as such a text. */
 export const toUtcText = (instant: Date): string => instant.toISOString().slice(0, 19).replace('T', ' ')
 
 type Timed = Pick<MeetingRecord, 'utc_date_time'>
 
-/** In milliseconds, by record: those of thousands are asked for whenever one changes, which gets a new record. */
+/**
+ * The starts in milliseconds, by record. Thousands are needed whenever one meeting changes, and a changed meeting has a
+ * new record.
+ */
 const starts = new WeakMap<Timed, number>()
 
 function startTimeOf(meeting: Timed): number {
@@ -44,30 +47,33 @@ const endTimeOf = (meeting: Timed & Pick<MeetingRecord, 'duration'>) =>
 
 export const endOf = (meeting: Parameters<typeof endTimeOf>[0]): Date => new Date(endTimeOf(meeting))
 
-/** A meeting that runs is never over, whatever was planned; one that nobody started is when its time has gone. */
+/**
+ * Whether a meeting is over. One that is running never is, whatever was planned; one that nobody started is over when its
+ * time has passed.
+ */
 export const isOver = (meeting: Meeting, now: number): boolean =>
   meeting.status === MeetingStatus.ENDED ||
   (meeting.status === MeetingStatus.NOT_STARTED && endTimeOf(meeting) < now)
 
-/** Its time is still to come, whatever has become of it. */
+/** Whether a meeting's planned start is still to come, whatever has become of the meeting. */
 export const isAhead = (meeting: Meeting, now: number): boolean => startTimeOf(meeting) >= now
 
 const isRunning = ({ status }: Meeting): boolean => status === MeetingStatus.STARTED
 
-/** As they are coded: thousands are sorted at every change. */
+/** Compares texts by their codes, which is fast: thousands of meetings are sorted at every change. */
 const compareTexts = (a: string, b: string): number => (a === b ? 0 : a < b ? -1 : 1)
 
-/** The running ones first, then by their start. */
+/** Sorts the running meetings first, and then all by their start. */
 export const compareMeetings = (a: Meeting, b: Meeting): number =>
   Number(isRunning(b)) - Number(isRunning(a)) ||
   compareTexts(a.utc_date_time, b.utc_date_time) ||
   compareTexts(a.id, b.id)
 
-/** The whole series, which no list shows: its occurrences stand for it. */
+/** Whether this is the record of a whole series. No list shows it, since its occurrences stand for it. */
 export const isSeries = ({ recurrence, recurring_meeting_id }: MeetingRecord): boolean =>
   Boolean(recurrence && !recurring_meeting_id)
 
-/** A guest from outside, who is known by e-mail address alone. */
+/** Whether this is a guest from outside, who is known by e-mail address alone. */
 export const isExternalParticipant = ({ extension }: Pick<MeetingParticipantRecord, 'extension'>): boolean =>
   !extension
 

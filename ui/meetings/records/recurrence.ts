@@ -1,8 +1,8 @@
-// How a meeting recurs: the choices of the form, and the rule that the server gets for them.
-// By itself: with the whole library the page of a meeting's guests would start with all that others use of it.
+// How a meeting recurs: the choices of the form, and the rule that the server gets for them. `addDays` is imported by
+// itself: with the whole library the guests' page would start with all that others use of it.
 import { addDays } from 'date-fns/addDays'
 
-/** As the rule names them, from Monday on. */
+/** The weekdays by their names in the rule, from Monday on. */
 export const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const
 export type Weekday = (typeof WEEKDAYS)[number]
 
@@ -14,7 +14,10 @@ export type EndOptionEnum = (typeof EndOptionEnum)[keyof typeof EndOptionEnum]
 export const RepeatMonthlyOptionEnum = { DAILY: 0, WEEKLY: 1 } as const
 export type RepeatMonthlyOptionEnum = (typeof RepeatMonthlyOptionEnum)[keyof typeof RepeatMonthlyOptionEnum]
 
-/** What was chosen for another frequency or end stays, for when the user goes back to it. */
+/**
+ * What the form for a series holds. What was chosen for another frequency or end is kept for when the user goes back to
+ * it.
+ */
 export interface GeneralRecurringRule {
   interval: number
   frequency: Frequency
@@ -28,14 +31,14 @@ export interface GeneralRecurringRule {
   monthlyRecurrenceRule: {
     option: RepeatMonthlyOptionEnum
     byDayInMonth: number
-    /** Which one of the month: 1 to 4, or -1 for the last. */
+    /** Which of these weekdays in the month: 1 to 4, or -1 for the last. */
     byWeekday: { weekday: Weekday; n: number }
   }
 }
 
 const inTwoDigits = (parts: readonly number[]) => parts.map((part) => String(part).padStart(2, '0'))
 
-/** The date as the user's calendar has it. */
+/** Gives the date in the user's calendar, as "2026-03-05". */
 export const toDateText = (date: Date): string =>
   inTwoDigits([date.getFullYear(), date.getMonth() + 1, date.getDate()]).join('-')
 
@@ -64,7 +67,7 @@ function days({ frequency, weeklyRecurrenceRule, monthlyRecurrenceRule }: Genera
     : [`BYDAY=${nth.n}${nth.weekday}`]
 }
 
-/** As RFC 5545 has it. The end by a date travels beside it. */
+/** Writes the rule as in RFC 5545. An end by date isn't in it, since it travels in a field of its own. */
 export function recurrenceRule(rule: GeneralRecurringRule): string {
   const { option, count } = rule.endRule
   return [

@@ -23,11 +23,11 @@ import {
 
 export interface ScheduledMeeting {
   name: string
-  /** As "2026-03-05", of the user's calendar. */
+  /** The day in the user's calendar, as "2026-03-05". */
   date: string
-  /** As "14:30", of the user's clock. */
+  /** The time on the user's clock, as "14:30". */
   time: string
-  /** What was typed for them and can't be read. */
+  /** What was typed for date and time and can't be read. */
   unread: { date: string; time: string }
   /** In minutes. */
   duration: number
@@ -47,7 +47,7 @@ export const newScheduledMeeting = (): ScheduledMeeting => ({
   isPublic: false,
 })
 
-/** The meeting as a form shows it. */
+/** Fills a form with a meeting's fields. */
 export function formOf(meeting: Meeting): ScheduledMeeting {
   const start = localeDate(meeting)
   return {
@@ -65,7 +65,7 @@ export function formOf(meeting: Meeting): ScheduledMeeting {
 export const startOf = ({ date, time }: Pick<ScheduledMeeting, 'date' | 'time'>): Date =>
   new Date(`${date}T${time}`)
 
-/** Seconds count only for a meeting that begins at once. */
+/** Gives the start as the server wants it. Only a meeting that begins at once has seconds. */
 export function startFields(form: Pick<ScheduledMeeting, 'date' | 'time'>): MeetingStartFields {
   return {
     utc_date_time: toUtcText(startOf(form)),
@@ -74,7 +74,7 @@ export function startFields(form: Pick<ScheduledMeeting, 'date' | 'time'>): Meet
   }
 }
 
-/** A guest whose name nobody knows is named by the address. */
+/** Makes the record of somebody who is invited. A guest whose name nobody knows is named by the address. */
 const toRecord = ({
   extension,
   email = '',
@@ -83,7 +83,7 @@ const toRecord = ({
 }: MeetingParticipantRecord): MeetingParticipantRecord =>
   extension ? { extension, role } : { email, ...(name ? { name } : { user_id: email }), role }
 
-/** Colleagues first. */
+/** Makes the records of all who are invited, colleagues first. */
 export const toRecords = (people: readonly MeetingParticipantRecord[]): MeetingParticipantRecord[] => [
   ...people.filter((person) => !isExternalParticipant(person)).map(toRecord),
   ...people.filter(isExternalParticipant).map(toRecord),
@@ -103,7 +103,7 @@ export function newMeetingRecord(
     is_public: form.isPublic ? 1 : 0,
     participants: toRecords(people),
     ...(form.isRecurring && { recurrence: recurrenceRule(rule) }),
-    // At the meeting's own time, or the last day's would begin after the end.
+    // The last occurrence is given with the meeting's own time, or that of the last day would begin after the end.
     ...(form.isRecurring &&
       option === EndOptionEnum.BY && {
         utc_end_date_time: startFields({ date: until, time: form.time }).utc_date_time,
@@ -111,7 +111,7 @@ export function newMeetingRecord(
   }
 }
 
-/** What the user has changed, and nothing else: a colleague may have changed the rest. */
+/** Gives only what the user has changed, since a colleague may have changed the rest. */
 export function changesOf(before: ScheduledMeeting, after: ScheduledMeeting): MeetingChanges {
   const differs = (...fields: (keyof ScheduledMeeting)[]) =>
     fields.some((field) => before[field] !== after[field])
@@ -153,6 +153,6 @@ export const regular = (person: Omit<MeetingParticipantRecord, 'role'>): Meeting
   role: MeetingParticipantRole.REGULAR,
 })
 
-/** The organizer of another meeting leads no new one. */
+/** Gives the people for a new meeting. The organizer of the one from which they are taken doesn't lead the new one. */
 export const peopleOfNew = (people: readonly MeetingParticipantRecord[]): MeetingParticipantRecord[] =>
   people.map((person) => (person.role === MeetingParticipantRole.ADMINISTRATOR ? regular(person) : person))

@@ -1,4 +1,5 @@
-// Reads who is dropped on a form. Any program can make a drop, so only a colleague's extension or an address is taken.
+// Reads who is dropped on a form. Any program can be the source of a drop, so only a colleague's extension or a valid
+// e-mail address is taken.
 import { parseRecord } from '#ui/foundation/checks.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Who comes into the forms, from the directory beside them and by a drop, and who may be taken off again.
+// Who is added to the forms, from the directory beside them and by a drop, and who may be taken off again.
 import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import '#ui/meetings/engine/register.ts'

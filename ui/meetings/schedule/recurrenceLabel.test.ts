@@ -1,4 +1,4 @@
-// How rules read, and what the server gets for them.
+// How rules for recurring meetings read in words, and what the server gets for them.
 import '#ui/testing/page.ts'
 import { expect, test } from 'vitest'
 import { showLanguage } from '#ui/foundation/internationalisation.ts'

@@ -8,7 +8,7 @@ import {
   type Weekday,
 } from '#ui/meetings/records/recurrence.ts'
 
-/** A Monday, as the rule's days begin with. */
+/** Any Monday, since the rule's weekdays begin with it. */
 const SOME_MONDAY = new Date(2024, 0, 1)
 
 export const nameOfWeekday = (day: Weekday): string =>
@@ -22,17 +22,23 @@ const ORDINALS = [
   { value: -1, masculine: 'ordinal-numbers.last', feminine: 'ordinal-numbers.feminine-last' },
 ] as const satisfies { value: number; masculine: MessageKey; feminine: MessageKey }[]
 
-/** In the other languages all of them have one gender, or the ordinals have none. */
+/**
+ * The weekdays that are feminine, by language. In languages that aren't here all weekdays have one gender, or the ordinals
+ * have none.
+ */
 const FEMININE_WEEKDAYS: Readonly<Record<string, readonly Weekday[]>> = {
   it: ['SU'],
   pt: ['MO', 'TU', 'WE', 'TH', 'FR'],
   bs: ['WE', 'SA', 'SU'],
 }
 
-/** For a word of the sentence that stands alone. */
+/** Capitalises a word of the sentence that stands alone. */
 export const asTitle = (word: string): string => word.replace(/^./u, (letter) => letter.toLocaleUpperCase())
 
-/** Which one of the month, in the gender of that weekday: 1 to 4, or -1 for the last. */
+/**
+ * Gives the choices for which of these weekdays in the month is meant, in the weekday's gender: 1 to 4, or -1 for the
+ * last.
+ */
 export function ordinals(weekday: Weekday): { value: number; label: string }[] {
   const [language = ''] = i18n.locale.value.split('-')
   const gender = FEMININE_WEEKDAYS[language]?.includes(weekday) ? 'feminine' : 'masculine'

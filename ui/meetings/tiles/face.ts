@@ -1,4 +1,4 @@
-// What an avatar shows of somebody in a meeting: a colleague's photo is in the directory.
+// What an avatar shows of somebody in a meeting. A colleague's photo is taken from the directory.
 import type { MeetingParticipant } from '#ui/meetings/engine/session/participantsStore.ts'
 import { store } from '#ui/state/store.ts'
 

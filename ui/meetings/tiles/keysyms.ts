@@ -1,8 +1,9 @@
-// How the computers of others name keys and mouse buttons: by the keysyms of X11, and from 1.
+// How keys and mouse buttons are named for the computer that shares its screen: keys by the keysyms of X11, buttons by
+// numbers from 1.
 
 export const MouseButton = { Undefined: 0, Left: 1, Middle: 2, Right: 3, Back: 4, Forward: 5 } as const
 
-/** In the browser's order. */
+/** The mouse buttons in the order of the browser's numbers. */
 const buttons = [
   MouseButton.Left,
   MouseButton.Middle,
@@ -13,7 +14,9 @@ const buttons = [
 
 export const getMouseButton = ({ button }: MouseEvent): number => buttons[button] ?? MouseButton.Undefined
 
-/** Keys that give no character. Locks are none of them: what is typed comes as this keyboard makes it. */
+/**
+ * Keys that give no character. Caps Lock and the like are left out, since characters are sent as this keyboard makes them.
+ */
 const htmlKeys: Record<string, number> = {
   Backspace: 0xff08,
   Tab: 0xff09,
@@ -39,13 +42,16 @@ const htmlKeys: Record<string, number> = {
   ...Object.fromEntries(Array.from({ length: 12 }, (_, at) => [`F${at + 1}`, 0xffbe + at])),
 }
 
-/** Each has a second one at the right, with the next number. */
+/** These keys are there twice. The right one has the next number. */
 const modifiers = ['Shift', 'Control', 'Alt', 'Meta']
 
-/** Western characters are their own keysyms, all others stand behind this. */
+/** Western characters are their own keysyms. All others have this number added to their code. */
 const UNICODE = 0x1000000
 
-/** The character decides, not the key's place: on a German keyboard Z and Y have changed theirs. */
+/**
+ * Gives a key's number. It follows from the character, not from the key's place, since on a German keyboard Z and Y have
+ * changed places.
+ */
 export function getKeysym({ key, location }: KeyboardEvent): number | undefined {
   const [character = '', ...more] = key
   const code = character.codePointAt(0)

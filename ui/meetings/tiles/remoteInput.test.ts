@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What a shared screen's owner gets of the user's pointer and keys.
+// What the computer that shares its screen gets of the user's pointer and keys.
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, shallowRef } from 'vue'
 import { sendRemoteInput } from '#ui/meetings/engine/screens/index.ts'
@@ -20,7 +20,7 @@ test('a pointer is where the picture shows it, and outside beside it', () => {
   expect(at(580, 410)).toEqual({ x: 960, y: 540 })
   expect(at(580, 100)).toEqual({ x: 960, y: -80 })
   expect(at(580, 410, 1080, 1080)).toEqual({ x: 540, y: 540 })
-  // No picture has come yet.
+  // The shared screen's first frame hasn't come yet.
   expect(at(580, 410, 0, 0)).toBeUndefined()
 })
 

@@ -1,5 +1,5 @@
-// Pointer, wheel and keys over a shared screen go to the computer that shares it. Nothing stays pressed there, whatever
-// happens here.
+// Sends pointer, wheel and keys over a shared screen to the computer that shares it. Whatever happens here, no key or
+// button stays pressed there.
 import { useEventListener } from '@vueuse/core'
 import { computed, onBeforeUnmount, watch, type ShallowRef } from 'vue'
 import { isFocusHeld } from '#ui/kit/keys/user.ts'
@@ -11,17 +11,20 @@ import { placeIn } from '#ui/meetings/tiles/pointerPlace.ts'
 
 const MOUSE_THROTTLE_MS = 40
 
-/** @param isOn whether the user is in control, and may be here */
+/** @param isOn whether the user is in control, and this is where they use it */
 export function useRemoteInput(
   view: Readonly<ShallowRef<HTMLElement | null>>,
   video: Readonly<ShallowRef<HTMLVideoElement | null>>,
   isOn: () => boolean,
 ): void {
-  /** By the key's place: its character may be another one when it is let go. */
+  /**
+   * The keys that are pressed there, by their place on the keyboard: a key's character may be another one when it is let
+   * go.
+   */
   const keys = new Map<string, number>()
   /**
-   * What is pressed after a dead key, such as an accent. The browser makes one character of both, unless it is prevented,
-   * and tells it as typed text.
+   * What was pressed after a dead key, such as an accent. Unless this is prevented, the browser makes one character of
+   * both, and sends it as typed text.
    */
   let accented: { code: string; key: number | undefined } | undefined
   const buttons = new Set<number>()
@@ -33,7 +36,7 @@ export function useRemoteInput(
     const key = keys.get(code)
     if (key && keys.delete(code)) sendRemoteInput({ type: 'key', key, pressed: 0 })
   }
-  /** Nobody tells when a character is let go. */
+  /** Presses a key there and lets it go at once, since the browser doesn't tell when a typed character is let go. */
   function typeKey(key: number | undefined): void {
     accented = undefined
     if (!key) return
@@ -50,12 +53,12 @@ export function useRemoteInput(
     accented = undefined
   }
 
-  /** Our page does nothing with it. */
+  /** Keeps an event from having an effect on this page. */
   function keep(event: Event): void {
     event.preventDefault()
     event.stopPropagation()
   }
-  /** False where no picture is yet. */
+  /** Remembers the pointer's place. Returns false while there is no picture. */
   function follow(event: MouseEvent): boolean {
     keep(event)
     const place = video.value && placeIn(video.value, video.value.getBoundingClientRect(), event)
@@ -66,7 +69,7 @@ export function useRemoteInput(
   const target = computed(() => (isOn() ? view.value : null))
 
   useEventListener(target, 'pointerdown', ({ pointerId }: PointerEvent) =>
-    // What is let go outside comes here, too.
+    // With the pointer captured, a button that is let go outside is heard of here, too.
     view.value?.setPointerCapture(pointerId),
   )
   useEventListener(target, 'mousedown', (event: MouseEvent) => {
@@ -82,7 +85,7 @@ export function useRemoteInput(
     releaseButton(getMouseButton(event))
   })
   useEventListener(target, 'mousemove', (event: MouseEvent) => {
-    // The system may have kept a release for itself.
+    // No button is pressed any more: the system may have kept a release for itself.
     if (event.buttons === 0) for (const button of buttons) releaseButton(button)
     if (event.timeStamp - lastMove < MOUSE_THROTTLE_MS) return
     lastMove = event.timeStamp
@@ -117,7 +120,7 @@ export function useRemoteInput(
     if (!keysym) return
     keep(event)
     if (repeat) return
-    // What has helped to make this character isn't to make another one of it there.
+    // AltGr, or Option on a Mac, has only helped to make this character. Let go there, it can't turn it into another one.
     if (key.length === 1 && (event.getModifierState('AltGraph') || (isMac && altKey)))
       for (const helper of ['ControlLeft', 'AltLeft', 'AltRight']) releaseKey(helper)
     releaseKey(code)
@@ -129,15 +132,15 @@ export function useRemoteInput(
     typeKey(getKeysym(event))
   })
   useEventListener(target, 'keyup', (event: KeyboardEvent) => {
-    // Where the browser has made nothing of it, the letter goes alone.
+    // The browser has made no character of the accent and this letter, so the letter is sent alone.
     if (accented?.key && accented.code === event.code) typeKey(accented.key)
     if (keys.has(event.code)) keep(event)
     releaseKey(event.code)
-    // While it is held, macOS tells of no other key that is let go.
+    // While Command is held, macOS doesn't tell of other keys that are let go.
     if (event.key === 'Meta') releaseAll()
   })
   useEventListener(target, 'focusin', () => {
-    // Where a caret is left in a text field, dictated words and emojis still go there.
+    // A caret that is left in a text field would still get dictated words and emojis.
     getSelection()?.removeAllRanges()
     void sendClipboardText()
   })
@@ -147,7 +150,7 @@ export function useRemoteInput(
     target,
     (element) => {
       releaseAll()
-      // Whoever writes elsewhere goes on writing there.
+      // Users who are writing elsewhere go on writing there.
       if (element && !focusedTextField() && !isFocusHeld()) element.focus({ preventScroll: true })
     },
     { immediate: true, flush: 'post' },

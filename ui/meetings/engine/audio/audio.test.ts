@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Who is muted is silent, and who has left holds nothing, whatever happens meanwhile.
+// The sound of a meeting: who is muted is silent, and who has left keeps no microphone open, whatever happens meanwhile.
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -28,7 +28,7 @@ import { registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 
 class Track extends EventTarget {
-  /** Of a microphone that was chosen. */
+  /** The chosen microphone's id; undefined for the system's choice. */
   device: string | undefined
   enabled = true
   readyState = 'live'
@@ -45,7 +45,7 @@ function capture(): Track {
 const open = () => tracks.filter(({ readyState }) => readyState === 'live').length
 const heard = () => tracks.filter(({ enabled, readyState }) => enabled && readyState === 'live').length
 
-/** What keeps an agent from connecting. */
+/** Each agent waits for this promise before it connects. */
 let connecting: Promise<unknown>
 let agents: Agent[]
 class Agent {
@@ -81,7 +81,7 @@ vi.mock('#ui/calls/engine/softphone/sipAgent.ts', () => ({
     return Agent
   },
 }))
-/** What this tab is told of the others. */
+/** By activity: the function that tells this tab whether another tab is busy with it. */
 const otherTabs = vi.hoisted(() => new Map<string, (isSo: boolean) => void>())
 vi.mock('#ui/foundation/system/otherTabs.ts', () => ({
   tellOtherTabs() {},
@@ -154,14 +154,14 @@ test('a muted microphone stays so when it changes, when noise is taken out, and 
   await wait()
   expect([lead.mock.calls.length, open(), heard()]).toEqual([1, 1, 0])
   void setNoiseSuppression(false)
-  // As when it is plugged in again.
+  // This is what happens when the device is plugged in again.
   ownSide.selectedAudioInputDevice = 'desk'
   await wait()
   expect([open(), heard(), tracks.at(-1)?.device]).toEqual([1, 0, 'desk'])
 
   void unmuteAudio()
   expect(heard()).toBe(1)
-  // First the server is gone, then the sound, and the server ends what it has left of the call.
+  // The connection to the server fails first, then the sound, and at last the server ends what it has left of the call.
   for (let times = 0; times < 2; times++) agents[0]?.options.onConnectionLost(new Error('Cut'))
   void muteAudio()
   expect(heard()).toBe(0)
@@ -237,7 +237,7 @@ test('the phone call that is talked on has the microphone, else the meeting, whi
   await wait()
   expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
 
-  // One that comes and ends before the sound is there.
+  // This phone call comes and ends before the meeting's sound is there.
   void leave()
   await wait(3000)
   await enter(true)
@@ -335,7 +335,7 @@ test('a headset that dropped out for a moment has the meeting again, not what st
   headset?.dispatchEvent(new Event('ended'))
   await wait()
   expect(inUse()).toEqual([undefined])
-  // It is there again before anybody has looked.
+  // The headset is back before any list of devices has lacked it.
   commit('media/SET_DEVICE_LIST', [{ kind: 'audioinput', deviceId: 'headset' }] as never)
   await wait()
   expect([inUse(), heard(), playOn.mock.calls]).toEqual([['headset'], 1, [['earphones']]])

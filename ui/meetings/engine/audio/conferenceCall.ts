@@ -1,4 +1,4 @@
-// One call to a meeting's conference. What it is told about the microphone holds whatever becomes of its link.
+// One call to a meeting's conference. Mute, microphone and filter stay as they were set, even when the link is lost.
 import type { Microphone } from '#ui/calls/engine/softphone/microphone.ts'
 import type { SipAgent } from '#ui/calls/engine/softphone/sipAgent.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
@@ -9,22 +9,22 @@ import { MEETING_SIP_PREFIX } from '#ui/meetings/media.wire.ts'
 interface ConferenceCallOptions {
   microphoneId: () => string
   filter: Microphone['filter']
-  /** The microphone's track in this call, or the next one. */
+  /** Called with the track that carries the user's voice, whenever there is another one. */
   onOwnTrack: (track: MediaStreamTrack) => void
   /** The server has hung up. */
   onEnded: () => void
-  /** Whether sound goes either way, whenever that changes. */
+  /** Called with whether sound goes both ways, whenever that changes. */
   onReach: (isReached: boolean) => unknown
   /** The server can't be reached any more. The others may still be heard, and hear the user. */
   onLost: () => void
 }
 
-/** The server wants no such call, so there is no use in another one. */
+/** The server refuses calls to this conference, so there is no use in trying again. */
 export class ConferenceRefusal extends Error {}
 
 const FORBIDDEN = 403
 const NOT_FOUND = 404
-/** How long the answer to a call may take that was called off. */
+/** How long to wait for the server's answer when a call is ended. */
 const FAREWELL_MS = 2000
 
 export class ConferenceCall {
@@ -49,7 +49,7 @@ export class ConferenceCall {
     return this.#session?.connection?.getStats()
   }
 
-  /** Resolves when it has been answered. It may have been ended by then. */
+  /** Resolves when the conference has answered. The call may have been ended by then. */
   async start(): Promise<void> {
     const { data, isExternal, iceServers } = this.#meeting
     const isOver = () => this.#isOver
@@ -62,7 +62,7 @@ export class ConferenceCall {
       displayName: '',
       password: data.xmpp_password,
       iceServers,
-      // Colleagues mostly need no such server.
+      // Colleagues mostly reach the server without ICE servers.
       waitsForIceServers: isExternal,
       microphoneId: this.#options.microphoneId,
       onInvite: (session) => this.#answer(session),
@@ -84,9 +84,9 @@ export class ConferenceCall {
     }
     session.connection?.addEventListener('connectionstatechange', noteState, { signal: end.signal })
     session.emitter.on('terminated', () => {
-      // A browser can keep the connection, and with it all that listens there.
+      // A browser can keep the connection after the call, and with it all that listens there.
       end.abort()
-      // The server ends a lost one, too, as soon as another takes its place.
+      // The server also ends a lost call as soon as another takes its place, which isn't the end of the sound.
       if (!this.#isOver && !this.#isLost) this.#options.onEnded()
     })
   }
@@ -100,12 +100,12 @@ export class ConferenceCall {
     for (const { microphone } of this.#sessions) microphone.switchTo(this.#options.microphoneId())
   }
 
-  /** To be called when the filter has changed its mind. */
+  /** To be called when the filter would decide otherwise than before. */
   filterAnew(): void {
     for (const { microphone } of this.#sessions) microphone.filterAnew()
   }
 
-  /** The microphone is closed when this returns. */
+  /** Ends the call. The microphone is closed as soon as this returns its promise. */
   async end(): Promise<void> {
     if (this.#isOver) return
     this.#isOver = true
@@ -115,7 +115,7 @@ export class ConferenceCall {
       session.terminate()
       await promise
     })
-    // A call that was called off is over once that is answered.
+    // A call that was ended before it was answered is over only when the server has confirmed that.
     const patience = new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))
     await Promise.race([Promise.all(ended), patience])
     await this.#agent?.stop()
@@ -125,12 +125,12 @@ export class ConferenceCall {
     return this.#agent?.sessions ?? []
   }
 
-  /** First its server goes, then its sound, or only one of them. */
+  /** Called when the link to the server or the sound itself is lost. Both may go, one after the other, but count once. */
   #lose(): void {
     if (this.#isOver || this.#isLost) return
     this.#isLost = true
     if (this.#session?.startTime) this.#options.onLost()
-    // Nobody answers it any more.
+    // A call that was never answered won't be answered without its server.
     else this.#session?.dispose()
   }
 
@@ -146,7 +146,7 @@ export class ConferenceCall {
     })
   }
 
-  /** The server may call, too. */
+  /** Accepts a call by which the server calls the user. */
   #answer(session: SipSession): void {
     this.#prepare(session)
     session.accept().catch((error: unknown) => logger.media.warn('Failed to answer the meeting', { error }))

@@ -21,22 +21,22 @@ import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSid
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Doubles from the first to the last. */
+/** The pause before another try after a lost call. It doubles from the first to the last. */
 const RETRY_MS = { first: 500, last: 15_000 }
 
 const ownSide = useOwnSideStore(pinia)
 
 let meeting: JoinedMeeting | undefined
 let current: ConferenceCall | undefined
-/** With the one that is about to take over from a lost one. */
+/** All calls to the conference: the current one, and the one that is about to take over from it when it is lost. */
 const calls = new Set<ConferenceCall>()
 let stopStatistics: (() => void) | undefined
 const muted = () => false
-/** Once the sound is there. An organizer may mute the user before. */
+/** Whether the microphone opens once the sound is there. An organizer may mute the user before that. */
 let isMicrophoneWanted = muted
-/** A phone call or a voice message has closed the microphone. */
+/** Whether a phone call or a voice message has closed the microphone. */
 let isLent = false
-/** Of the notice that it is still closed after that, and how long that shows. */
+/** The notice that the microphone is still closed after a phone call, and how long it shows. */
 const STILL_MUTED = { id: 'still-muted', timeout: 10_000 }
 let suppression: NoiseSuppression | undefined
 let lastSuppressionWish = 0
@@ -53,8 +53,8 @@ watch(
 )
 
 /**
- * Also when they were unplugged, and made way for the system's choice, and when they are back. What drops out only for a
- * moment stays chosen, and yet the meeting has lost it: each list of devices counts.
+ * The devices are taken up anew with each list of devices, not only when the user chooses. A device that drops out for a
+ * moment stays chosen, and yet the meeting has lost it.
  */
 watch([() => ownSide.selectedAudioOutputDevice, () => store.state.media.deviceList], ([deviceId]) =>
   playMeetingOn(deviceId),
@@ -74,11 +74,12 @@ export async function leave(): Promise<void> {
 }
 
 /**
- * Joins the sound muted, after the user has left it or it has failed. False without a microphone: then nothing happens.
+ * Joins the sound muted, after the user has left it or it has failed. Returns false without a microphone: then nothing
+ * happens.
  */
 export const joinAudio = (): Promise<boolean> => startAudio(muted)
 
-/** @param choice for this try alone: whoever tries again has said nothing about it */
+/** @param choice whether the microphone opens; it holds for this try alone, since whoever tries again hasn't chosen */
 async function startAudio(choice: () => boolean): Promise<boolean> {
   const joined = meeting
   const devices = await navigator.mediaDevices.enumerateDevices()
@@ -106,7 +107,7 @@ async function startAudio(choice: () => boolean): Promise<boolean> {
   return true
 }
 
-/** The meeting goes on without it. */
+/** Leaves the sound. The meeting goes on without it. */
 export async function leaveAudio(): Promise<void> {
   const ended = [...calls].map((call) => call.end())
   calls.clear()
@@ -131,7 +132,7 @@ export async function leaveAudio(): Promise<void> {
 function createCall(joined: JoinedMeeting): ConferenceCall {
   const call: ConferenceCall = new ConferenceCall(joined, {
     microphoneId: () => ownSide.selectedAudioInputDevice,
-    // Nobody hears a muted one, and the filter works hard for silence, too.
+    // A muted microphone needs no filter, which would work just as hard for silence.
     filter: (captured) => (ownSide.microphoneEnabled && suppression?.lead(captured)) || { track: captured },
     onOwnTrack: (track) => (meetingTracks.own = track),
     onReach: (isReached) => current === call && (ownSide.isSoundLost = !isReached),
@@ -189,7 +190,7 @@ export function muteAudio(): Promise<void> {
   return Promise.resolve()
 }
 
-/** Whoever is on the phone would be heard by both. */
+/** Opens the microphone, but not during a phone call: both the meeting and the caller would hear the user. */
 export function unmuteAudio(): Promise<void> {
   if (isOnThePhone()) {
     toast.info(t('meeting.microphone-in-call'))
@@ -202,7 +203,7 @@ export function unmuteAudio(): Promise<void> {
   return Promise.resolve()
 }
 
-/** An id, or an empty one for the system's choice. If it can't be opened the last one goes on. */
+/** @param deviceId empty for the system's choice; if the device can't be opened the last one goes on */
 export function setAudioInputDevice(deviceId: string): Promise<void> {
   ownSide.selectedAudioInputDevice = deviceId
   return Promise.resolve()

@@ -1,4 +1,5 @@
-// Plays a meeting. It is no part of a screen, which goes with a lost link, and leaves the calls' own loudspeaker alone.
+// Plays the sound of a meeting. The player is no part of a screen, since screens go with a lost link, and it isn't the one
+// that plays phone calls.
 import { playOn, playOnceAllowed } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -9,12 +10,12 @@ export function playMeeting(track: MediaStreamTrack | undefined): void {
   const sound = track ? new MediaStream([track]) : null
   speaker.srcObject = sound
   playOnceAllowed(speaker, () => sound !== null && speaker.srcObject === sound).catch((error: unknown) => {
-    // The meeting was left before its first sound.
+    // An AbortError only says that the meeting was left before its first sound.
     if (toError(error).name !== 'AbortError') logger.media.error('Failed to play the meeting', { error })
   })
 }
 
-/** While a phone call goes on. */
+/** Silences the meeting while a phone call goes on. */
 export function hushMeeting(isHushed: boolean): void {
   speaker.muted = isHushed
 }

@@ -6,15 +6,15 @@ export interface NoiseSuppression {
   stop(): void
 }
 
-/** What the filter was made for. */
+/** The sample rate for which the filter was made. */
 const SAMPLE_RATE = 48_000
 
-/** Resolves once it runs: until then a microphone stays as it is. */
+/** Resolves once the filter runs. Until then the microphone's sound stays as it is. */
 export async function startNoiseSuppression(): Promise<NoiseSuppression> {
   const { createSuppressor } = await import('#ui/meetings/engine/audio/suppressor.ts')
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   let isOver = false
-  /** A lost call may go on beside the next one. */
+  /** How many microphones go through the filter: a lost call may go on beside the next one. */
   let ledCount = 0
   const stop = () => {
     isOver = true
@@ -22,12 +22,12 @@ export async function startNoiseSuppression(): Promise<NoiseSuppression> {
   }
   try {
     const suppressor = await createSuppressor(context)
-    // It takes the computer's time also while nothing is led through it.
+    // The filter takes the computer's time even while no sound goes through it, so it rests until it is needed.
     await context.resume()
     await context.suspend()
     return {
       lead(captured) {
-        // What the call had of it before may have been muted.
+        // The call may have muted this track when it sent it without the filter.
         captured.enabled = true
         const source = context.createMediaStreamSource(new MediaStream([captured]))
         const output = context.createMediaStreamDestination()
@@ -40,7 +40,7 @@ export async function startNoiseSuppression(): Promise<NoiseSuppression> {
           stop() {
             track.stop()
             source.disconnect()
-            // With the filter its connections have gone.
+            // Once the filter is closed its connections are gone, too.
             if (isOver) return
             suppressor.disconnect(output)
             if (--ledCount === 0) void context.suspend()

@@ -1,9 +1,9 @@
-// Takes together what comes by the hundred: each on its own would have the page drawn anew.
+// Groups changes that come by the hundred, since each on its own would have the page drawn anew.
 
 const AT_ONCE = 20
 const PAUSE_MS = 100
 
-/** The first are done at once, and all in the order in which they came. */
+/** Does the first pieces of work at once and the others in groups, all in the order in which they came. */
 export function inBursts(signal: AbortSignal): (work: () => void) => void {
   let count = 0
   let waiting: (() => void)[] = []

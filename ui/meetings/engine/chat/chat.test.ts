@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// A meeting's chat over a link that a test holds in its hands.
+// A meeting's chat over a link whose messages and losses the test decides.
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { EventEmitter } from 'node:events'
@@ -79,7 +79,7 @@ const data = {
   features: ['multipleOrganizers', 'raiseHand'].map((name) => ({ name, enabled: true })),
 } as unknown as OngoingMeetingData
 
-/** What the room tells, from whom; with an id of its own where none is given. */
+/** Has the room tell a message of that sender's. It gets an id of its own where none is given. */
 const tell = (from: string, message: Message) =>
   Link.last.emit('message', {
     id: crypto.randomUUID(),
@@ -118,19 +118,19 @@ test('what a dying link has swallowed stays in view, goes again in order, and no
   const onTheirWay = () => store.onTheirWay.map(({ body }) => body)
   for (const body of ['one', 'two', 'three']) chat.sendMessage(body)
   const [one, two, three] = Link.last.sent
-  // Whoever uses the id of another's text doesn't take its place.
+  // A message from somebody else with the id of the user's text doesn't take its place.
   tell('priya', one!)
   expect(onTheirWay()).toEqual(['one', 'two', 'three'])
   store.messages = []
   tell('own', one!)
   Link.last.joinedRooms.set(ROOM, 'own')
   Link.last.emit('disconnected')
-  // Or the library would enter by itself as well.
+  // The rooms are forgotten, or the library would enter them by itself as well.
   expect([store.isConnected, Link.last.joinedRooms.size]).toEqual([false, 0])
   chat.sendMessage('four')
 
   Link.last.sent.length = 0
-  // The second had arrived, and only its echo was lost.
+  // The second text had arrived, and only the room's repeat was lost.
   enter([one!, two!])
   expect(Link.last.sent.map(({ id, body }) => [id === three!.id, body])).toEqual([
     [true, 'three'],

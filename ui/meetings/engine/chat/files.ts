@@ -1,4 +1,4 @@
-// Files in a meeting's chat. Their way to the server and back belongs to no view.
+// Uploads and downloads of files in a meeting's chat. They go on while no view shows them.
 import { fetchWithProgress } from '#ui/files/fetchWithProgress.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -20,18 +20,18 @@ import { pinia } from '#ui/state/pinia.ts'
 export type FileMessage = MeetingChatMessage & { file: MeetingChatFile }
 
 const UNKNOWN_TYPE = 'text/plain'
-/** The file servers of meetings look for it in the request. */
+/** Meetings' file servers expect this header in the request. */
 const anyOrigin = { 'Access-Control-Allow-Origin': '*' }
 
 const chat = useMeetingChatStore(pinia)
 const participants = useParticipantsStore(pinia)
 
-/** By message id. */
+/** By message id: the transfers that can be cancelled. */
 const running = new Map<string, AbortController>()
 
 export const cancelTransfer = (id: string): void => running.get(id)?.abort()
 
-/** Nothing for an address that no page should ask for by itself. */
+/** Returns nothing for an address that no page should ask for by itself. */
 export function receivedFile(address = ''): MeetingChatFile | undefined {
   const url = URL.parse(address)
   if (url?.protocol !== 'https:' || url.username || url.password) return undefined
@@ -54,7 +54,10 @@ function nameIn({ pathname }: URL): string {
   }
 }
 
-/** By the room. No link says where a meeting keeps its files, but a place for one does. */
+/**
+ * By chat room: the address of the server that has the meeting's files. Nothing names it, so a place for an upload is
+ * asked for, whose address begins with it.
+ */
 const fileServers = new WeakMap<ChatRoom, Promise<string | undefined>>()
 
 function fileServerOf(room: ChatRoom): Promise<string | undefined> {
@@ -69,8 +72,9 @@ function fileServerOf(room: ChatRoom): Promise<string | undefined> {
 }
 
 /**
- * Asks once for what the message doesn't say, and for a picture. Anybody in the meeting can write any address, so only the
- * meeting's own server is asked: every other would learn who is here, and waits for a click.
+ * Asks once for the file's size and type, which the message doesn't say, and for a picture. Anybody in the meeting can
+ * write any address, so only the meeting's own server is asked: every other would learn who is here, and waits for a
+ * click.
  */
 export async function describeFile(room: ChatRoom, file: MeetingChatFile): Promise<void> {
   if (file.type) return
@@ -127,12 +131,12 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
   }
 }
 
-/** Tells the others of the file once it is there. */
+/** Uploads the file, and then tells the others of it. */
 export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Promise<void> {
   const { content, size, status } = file
   const isRepeated = status === FileStatus.UPLOAD_FAILED || status === FileStatus.UPLOAD_CANCELLED
   const isDone = await transfer(room, id, file, FileStatus.UPLOADING, async (signal) => {
-    // The server may have taken the file, and only its answer was lost.
+    // After a failure the server may have the file, and only its answer was lost. So the file gets a new place.
     if (isRepeated) Object.assign(file, await room.askForSlot(file))
     const send = fetchWithProgress(({ loaded, total }) => (file.progress = percentOf(loaded, total)))
     const headers = { 'content-type': 'application/octet-stream', ...anyOrigin }
@@ -142,7 +146,7 @@ export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Pro
   })
   if (!isDone) return
   file.status = FileStatus.UPLOAD_SUCCESS
-  // It can change on the disk from now on.
+  // The user may change the file on the disk now, so the page doesn't read it again.
   file.content = undefined
   void fetchPicture(file)
   const { url } = file
@@ -150,13 +154,13 @@ export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Pro
   room.say({ body: t('meeting.file-message-body', { url }), links }, id)
 }
 
-/** What a lost link has swallowed goes again. What the user has cancelled doesn't. */
+/** Uploads again what has failed, as with a lost link, but not what the user has cancelled. */
 export function repeatUploads(room: ChatRoom): void {
   for (const message of chat.messages)
     if (message.file?.status === FileStatus.UPLOAD_FAILED) void uploadFile(room, message as FileMessage)
 }
 
-/** Nothing after a failure, of which the user was told. */
+/** Returns nothing after a failure, of which the user was told. */
 export async function fetchFile(room: ChatRoom, { id, file }: FileMessage): Promise<Blob | undefined> {
   if (file.content) return file.content
   const content = await transfer(room, id, file, FileStatus.DOWNLOADING, (signal) =>

@@ -1,4 +1,4 @@
-// Who has raised a hand. Organizers can lower anybody's, but who they are may be known only after they did it.
+// Who has raised a hand. Organizers can lower anybody's, but who is an organizer may be known only later.
 import { watch } from 'vue'
 import handSound from '#ui/assets/sounds/hand.wav'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -11,16 +11,19 @@ import { store } from '#ui/state/store.ts'
 interface HandSign {
   from: string
   isUp: boolean
-  /** It stays so when the sender leads no more. */
+  /** Whether the sender may do this. Once valid, a sign stays valid when the sender is no organizer any longer. */
   isValid: boolean
 }
 
 const ongoing = useOngoingMeetingStore(pinia)
 const participants = useParticipantsStore(pinia)
 
-/** Of this meeting, by whose hand it is about: the last of each sender, oldest first. Nobody can pile them up. */
+/**
+ * By whose hand it is about, then by sender: each sender's last sign, oldest first. As only the last one is kept, nobody
+ * can pile them up.
+ */
 const signs = new Map<string, Map<string, HandSign>>()
-/** One, or a hand that goes up and down would sound a hundred times at once. */
+/** One player for all hands, or a hand that goes up and down would sound a hundred times at once. */
 let sound: HTMLAudioElement | undefined
 
 const leads = (uuid: string) =>

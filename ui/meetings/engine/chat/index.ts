@@ -25,21 +25,21 @@ import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
 const REACTION_MS = 1000
-/** Of one person at a time. A thousand would hold up everybody. */
+/** How many reactions of one person show at a time. A thousand would slow down everybody's page. */
 const MOST_REACTIONS = 5
 
 const chat = useMeetingChatStore(pinia)
 const participants = useParticipantsStore(pinia)
 
 let room: ChatRoom | undefined
-/** The user's last sign with the hand, until the room repeats it. */
+/** The id of the message by which the user has last raised or lowered their hand, until the room repeats it. */
 let handOnItsWay = ''
 
 export async function join(meeting: JoinedMeeting): Promise<void> {
   const { data, isExternal, signal } = meeting
   handOnItsWay = ''
   followHands(signal)
-  // Its library is large, and the pictures don't wait for it.
+  // The chat's library is large, and the pictures don't wait for it.
   const { ChatRoom } = await import('#ui/meetings/engine/chat/chatRoom.ts')
   if (signal.aborted) return
   const inTurn = inBursts(signal)
@@ -52,13 +52,13 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
       entered: (present) =>
         inTurn(() => {
           chat.isConnected = true
-          // A former stay that ended in a crash has left it up.
+          // The hand may still be up from an earlier stay that ended in a crash.
           if (isNew && participants.own?.raisedHand && !handOnItsWay) sendRaiseHand(false)
           isNew = false
-          // Whoever went while the link was down.
+          // These people have left the chat while the link was down.
           for (const { uuid, presence } of participants.participants.values())
             if (!present.has(uuid)) presence.chat = false
-          // Whoever has written something and left before the user came is in no list.
+          // People who wrote something and left before the user came are in no list, so their names are asked for.
           for (const uuid of new Set(chat.messages.map(({ from }) => from)))
             if (!present.has(uuid)) void fetchName(entered, meeting, uuid)
           void publishCard(entered, meeting).catch(() => {})
@@ -91,7 +91,7 @@ function told(from: string, message: ReceivedMessage): void {
   if (from === participants.ownUuid && chat.onTheirWay.length > 0)
     chat.onTheirWay = chat.onTheirWay.filter((text) => text.id !== id)
   if (link) {
-    // The room repeats an own file, which is there since its upload.
+    // The user's own file is in the chat since its upload, and the room only repeats it.
     if (chat.messages.some((known) => known.id === id && known.from === from)) return
     const file = receivedFile(link.url)
     chat.messages.push({
@@ -102,7 +102,7 @@ function told(from: string, message: ReceivedMessage): void {
     })
   } else if (body) chat.messages.push({ id, from, timestamp, body })
   else if (name === RaiseHandHeaderName) {
-    // The user has changed their mind since.
+    // This is an earlier sign of the user's, who has changed their mind since.
     if (from === participants.ownUuid && handOnItsWay && id !== handOnItsWay) return
     if (id === handOnItsWay) handOnItsWay = ''
     takeHandSign(from, value, !delay)
@@ -115,7 +115,7 @@ function show(reaction: { id: string; name: string; from: string }): void {
   setTimeout(() => (chat.reactions = chat.reactions.filter(({ id }) => id !== reaction.id)), REACTION_MS)
 }
 
-/** It shows at once. What the room repeats takes its place, among what others have written meanwhile. */
+/** Shows the text at once, as on its way. The room's repeat takes its place, among what others have written meanwhile. */
 export function sendMessage(body: string): void {
   if (!room) return
   const id = crypto.randomUUID()
@@ -128,7 +128,7 @@ const sign = (name: string, value: string) => ({ headers: [{ name, value }] })
 /** @param name as "heart" */
 export const sendReaction = (name: string): void => void room?.sayNow(sign(ReactionHeaderName, name))
 
-/** It shows at once, or a second press would say the same again. */
+/** Shows the hand at once, or a second press would say the same again. */
 export function sendRaiseHand(isRaised: boolean): void {
   if (!room) return
   handOnItsWay = crypto.randomUUID()
@@ -136,14 +136,17 @@ export function sendRaiseHand(isRaised: boolean): void {
   room.say(sign(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName), handOnItsWay)
 }
 
-/** For organizers, and for oneself. Later, another's hand may be up for another question. */
+/**
+ * Lowers the hand of another, which only organizers can, or the user's own. Without a link this isn't sent later, since
+ * the hand may then be up for another question.
+ */
 export function sendLowerHand(uuid: string): void {
   if (uuid === participants.ownUuid) sendRaiseHand(false)
   else if (!room?.sayNow(sign(RaiseHandHeaderName, uuid)))
     toast.error(t('meeting.failed-to-establish-connection-with-meeting'))
 }
 
-/** To everybody in the chat. What can't be sent is told to the user. */
+/** Sends files to everybody in the chat. The user is told of those that can't be sent. */
 export const sendFiles = (files: readonly File[]): void => {
   if (room) for (const file of files) void sendFile(room, file)
 }
@@ -152,7 +155,7 @@ export const retryUpload = (message: FileMessage): void => {
   if (room) void uploadFile(room, message)
 }
 
-/** For whoever opens the chat. */
+/** To be called when the user opens the chat. */
 export const repeatFailedUploads = (): void => {
   if (room && chat.isConnected) repeatUploads(room)
 }
@@ -161,6 +164,6 @@ export const describe = ({ file }: FileMessage): void => {
   if (room) void describeFile(room, file)
 }
 
-/** Nothing after a failure, of which the user was told. */
+/** Returns nothing after a failure, of which the user was told. */
 export const download = async (message: FileMessage): Promise<Blob | undefined> =>
   room && fetchFile(room, message)

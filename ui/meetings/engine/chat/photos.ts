@@ -8,12 +8,12 @@ import { pinia } from '#ui/state/pinia.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
 import { textForXml } from '#ui/meetings/engine/chat/textForXml.ts'
 
-/** By then whoever has come has also published a card. */
+/** How long to wait before asking for the card of somebody who has come: by then they have published it. */
 const CARD_DELAY_MS = 2000
 
 const participants = useParticipantsStore(pinia)
 
-/** Resolves with its address; with nothing where there is none. */
+/** Resolves with the photo's address, or with nothing where the user has no photo. */
 async function uploadPhoto({ data, signal }: JoinedMeeting): Promise<string | undefined> {
   const photo = await loadOwnPicture().catch(() => undefined)
   if (!photo) return undefined
@@ -27,7 +27,7 @@ async function uploadPhoto({ data, signal }: JoinedMeeting): Promise<string | un
   return answer?.status === 200 ? address : undefined
 }
 
-/** The server keeps it for those who come later. */
+/** Publishes the user's name and photo. The server keeps the card for those who come later. */
 export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting): Promise<void> {
   const photo = await uploadPhoto(meeting)
   if (meeting.signal.aborted) return
@@ -36,7 +36,7 @@ export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting):
   client.sendPresence()
 }
 
-/** For somebody who has left before the user came: no room tells of them. */
+/** Asks for the name of somebody who has left before the user came, of whom no room tells. */
 export async function fetchName(
   { client }: ChatRoom,
   { data, signal }: JoinedMeeting,
@@ -56,7 +56,7 @@ export async function fetchName(
     participants.addOrUpdateParticipant({ uuid, displayName: withoutPiledAccents(String(name.value)) })
 }
 
-/** For somebody who has just come. */
+/** Asks for the photo of somebody who has just come. */
 export function fetchPhoto({ client }: ChatRoom, { data, signal }: JoinedMeeting, uuid: string): void {
   const isWanted = () => {
     const known = participants.getParticipantById(uuid)

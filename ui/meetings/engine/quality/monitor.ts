@@ -10,7 +10,7 @@ import { pinia } from '#ui/state/pinia.ts'
 type Direction = 'sent' | 'received'
 
 const INTERVAL_MS = 2000
-/** Over which the loss is measured. */
+/** The time over which the loss is measured. */
 const KEPT_MS = 10_000
 
 /** What is read of the entries of a connection's report. */
@@ -21,12 +21,15 @@ export interface Statistics {
   packetsSent?: number
   packetsReceived?: number
   packetsLost?: number
-  /** In seconds, as is the next. */
+  /** In seconds, as is `roundTripTime`. */
   jitter?: number
   roundTripTime?: number
 }
 
-/** Packets per second, of all streams together, over the last ten seconds; nothing while there is one report alone. */
+/**
+ * Returns a function that reads one report after the other, and gives the packets per second over the last ten seconds, of
+ * all streams together. With a single report it gives nothing.
+ */
 function rateOf(counter: 'packetsSent' | 'packetsReceived' | 'packetsLost') {
   const before = new Map<string, number>()
   let total = 0
@@ -37,7 +40,7 @@ function rateOf(counter: 'packetsSent' | 'packetsReceived' | 'packetsLost') {
     if (newest && newest.timestamp !== points.at(-1)?.timestamp) {
       for (const entry of entries) {
         const value = entry[counter] ?? 0
-        // A stream that comes or goes with all that it ever carried is no burst.
+        // A new stream brings the count of all that it ever carried, which isn't counted as new.
         total += Math.max(0, value - (before.get(entry.id) ?? value))
         before.set(entry.id, value)
       }
@@ -50,7 +53,7 @@ function rateOf(counter: 'packetsSent' | 'packetsReceived' | 'packetsLost') {
   }
 }
 
-/** The last known one stays where nothing has been carried since. */
+/** Returns a function that gives the share of lost packets. While nothing is carried, the last known share stays. */
 function lossRatio(carried: 'packetsSent' | 'packetsReceived') {
   const rateCarried = rateOf(carried)
   const rateLost = rateOf('packetsLost')
@@ -75,14 +78,14 @@ function figures(jitter: number, loss: number, roundTripTime: number): QualityFi
   }
 }
 
-/** Makes the figures of each report, which follow from those before, too. */
+/** Returns a function that makes the figures of a report. They depend on the reports before it, too. */
 export function qualitySampler(): (report: readonly Statistics[]) => Record<Direction, QualityFigures> {
   const sentLoss = lossRatio('packetsSent')
   const receivedLoss = lossRatio('packetsReceived')
   return (report) => {
     const of = (type: string) => report.filter((entry) => entry.type === type)
     const sent = of('outbound-rtp')
-    // What the other side says of it.
+    // These are the other side's reports on what it has received.
     const arrived = of('remote-inbound-rtp')
     const received = of('inbound-rtp')
     const losses = [sentLoss(sent, arrived), receivedLoss(received, received)] as const

@@ -1,7 +1,7 @@
 // How well a meeting's sound, pictures and shared screens travel right now.
 import { defineStore } from 'pinia'
 
-/** Texts with two decimals, or "--" where nothing is known. */
+/** The figures are texts with two decimals, or "--" where nothing is known. */
 export interface QualityFigures {
   quality: string
   jitter: string

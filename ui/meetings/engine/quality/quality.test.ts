@@ -1,4 +1,4 @@
-// The figures of a connection, from its own reports.
+// How a meeting's quality figures follow from the reports of its connection.
 import { expect, test } from 'vitest'
 import { qualitySampler, type Statistics } from '#ui/meetings/engine/quality/monitor.ts'
 import { calculateMOS } from '#ui/meetings/engine/quality/score.ts'

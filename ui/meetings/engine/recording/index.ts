@@ -28,7 +28,7 @@ const recording = useRecordingStore(pinia)
 let meeting: OngoingMeetingData | undefined
 let current: Recording | undefined
 let saving: Promise<void> | undefined
-/** The meeting whose others know of a recording, or are to be told once there is a link. */
+/** The meeting in which the others know of a recording, or are to be told of it once there is a link. */
 let told: OngoingMeetingData | undefined
 
 ConnectorModule.emitter.on('socket-state-change', (state) => {
@@ -44,13 +44,16 @@ export async function leave(): Promise<void> {
   await stopRecording()
 }
 
-/** What is said in the meeting next morning isn't for this film, and a battery that runs out would take it along. */
+/**
+ * Ends the recording when the computer sleeps: what is said in the meeting next morning doesn't belong in it, and it would
+ * be lost if the battery ran out.
+ */
 export function rest(): void {
   if (current) toast.info(t('meeting.recording-ended-by-sleep'), { timeout: Infinity })
   void stopRecording()
 }
 
-/** With all that is heard, from whenever on it is. */
+/** Starts a recording. It also has the sound that is joined later. */
 export async function startRecording(): Promise<void> {
   if (!meeting || current) return
   const own = { recorder: startRecorder(), meeting, end: new AbortController() }
@@ -60,19 +63,22 @@ export async function startRecording(): Promise<void> {
     if (current === own) void stopRecording()
   })
   const { signal } = own.end
-  // From now on: a busy page could be too late to ask for it when the program quits.
+  // The program is kept from quitting from the start of the recording: a busy page could be too late to ask for it when
+  // the program quits.
   if (desktopAPI) desktopAPI.holdQuit(true)
   else window.addEventListener('beforeunload', (event) => saveBeforeEnd(event, own), { signal })
   told = meeting
   await tellOthers()
 }
 
-/** Whether there is a recording now. They would see one that nobody ends for ever. */
+/**
+ * Tells the others whether there is a recording. If its end weren't told after a lost link, they would see it for ever.
+ */
 async function tellOthers(): Promise<void> {
   if (!told) return
   const { id, uuid } = told
   if (current)
-    // It goes on, too, where they can't be told.
+    // The recording also goes on where the others can't be told.
     await ConnectorModule.request('startRecording', { id }).catch((error: unknown) =>
       logger.meeting.warn('Nobody was told of the recording', { error: String(error) }),
     )
@@ -82,13 +88,16 @@ async function tellOthers(): Promise<void> {
   }
 }
 
-/** A page that closes waits for nothing, so what there is by now goes to the user before it asks. */
+/**
+ * Saves what is recorded so far, and has the browser ask before the page closes, since a page that closes doesn't wait for
+ * the end of a recording.
+ */
 function saveBeforeEnd(event: Event, { recorder: { film }, meeting: recorded }: Recording): void {
   if (film.size > 0) saveToFileSystem(URL.createObjectURL(film), nameOf(recorded))
   event.preventDefault()
 }
 
-/** Saves it, too. */
+/** Ends the recording and saves it. */
 export function stopRecording(): Promise<void> {
   const ended = current
   current = undefined
@@ -108,7 +117,7 @@ async function save({ recorder, meeting: recorded, end }: Recording): Promise<vo
   recording.$patch({
     recordingInProgress: false,
     recordingPaused: false,
-    // The room may hear of it later.
+    // The room tells the end of this recording later, so it is taken off the list here.
     recordingList: recording.recordingList.filter((uuid) => uuid !== recorded.uuid),
   })
   void tellOthers()
@@ -118,7 +127,7 @@ async function save({ recorder, meeting: recorded, end }: Recording): Promise<vo
   const { film } = recorder
   if (film.size === 0 || !(await handOver(film, filename, destinationFolder)))
     toast.error(t('meeting.recording-not-saved'))
-  // Another one may have begun.
+  // Another recording may have begun meanwhile.
   desktopAPI?.holdQuit(current !== undefined)
 }
 
@@ -131,13 +140,13 @@ async function handOver(film: Blob, filename: string, chosenFolder: string): Pro
   const { downloadScreenRecording } = desktopAPI
   const saveIn = (destinationFolder: string) =>
     downloadScreenRecording({ url, properties: { filename, destinationFolder } }).catch(() => false)
-  // The chosen folder may be gone; the recordings' own one is always there.
+  // The folder that the user chose may be gone. The default folder for recordings is always there.
   const isSaved = (await saveIn(chosenFolder)) || (chosenFolder !== '' && (await saveIn('')))
   URL.revokeObjectURL(url)
   return isSaved
 }
 
-/** As "2026-03-05_141502-Tomasz Wiśniewski-4711-meeting-recording.webm". */
+/** Makes a name like "2026-03-05_141502-Tomasz Wiśniewski-4711-meeting-recording.webm". */
 function nameOf({ number }: OngoingMeetingData): string {
   const time = new Date().toISOString().replace('T', '_').replaceAll(':', '').replace(/\..*/, '')
   const organizer = participants.getParticipantById(ongoing.organizerUuid)?.displayName ?? ''

@@ -1,4 +1,4 @@
-// The sound of a recording: the meeting, and the user while unmuted. It also gives the beat for the pictures.
+// The sound of a recording: the meeting, and the user while unmuted. It also times the recording's pictures.
 import { watch } from 'vue'
 import { meetingTracks } from '#ui/meetings/engine/audio/tracks.ts'
 
@@ -6,7 +6,7 @@ const SAMPLE_RATE = 48_000
 
 export interface Mix {
   readonly stream: MediaStream
-  /** Nobody is heard from here on; the pictures go on. */
+  /** Ends the voices in the recording. Its pictures go on. */
   hush(): void
   stop(): void
 }

@@ -4,7 +4,7 @@ import { currentScene, RECORDING, type Box, type Cell } from '#ui/meetings/engin
 const CORNER = 10
 /** How far a label stands above the lower edge of a film in the strip. */
 const STRIP_LABEL_INSET = 12
-/** Of the card that stands for somebody without a film. */
+/** The height of the card that stands for somebody without a picture, as a part of its width. */
 const CARD_SHAPE = 0.55
 const FONT = "'Inter Variable', sans-serif"
 const Colour = { ground: '#000', card: '#fcfcfc', disc: '#bcc3d1', text: '#fff', label: 'rgb(0 0 0 / 84%)' }
@@ -15,14 +15,14 @@ export interface Painter {
   stop(): void
 }
 
-/** Whoever has dialled in goes by a number, which has none. */
+/** Gives the initials of a name, and none for the number of somebody who has dialled in. */
 const initialsOf = (name: string) =>
   (/\p{L}/u.test(name) ? name.split(' ') : [])
     .flatMap(([letter]) => letter ?? [])
     .join('')
     .toUpperCase()
 
-/** The largest place of that shape in the middle of the box. */
+/** Gives the largest place of that shape in the middle of the box. */
 export function fit({ x, y, width, height }: Box, shape: { width: number; height: number }): Box {
   const scale = Math.min(width / shape.width, height / shape.height)
   const [own, tall] = [shape.width * scale, shape.height * scale]
@@ -41,7 +41,7 @@ export function createPainter(): Painter {
     const player = document.createElement('video')
     player.muted = true
     player.srcObject = film
-    // One that ends before its first picture shows none.
+    // Playing fails when the film ends before its first picture, and then there is nothing to show.
     player.play().catch(() => undefined)
     return player
   }
@@ -111,7 +111,7 @@ function paintCard(context: CanvasRenderingContext2D, place: Box, { name, initia
   context.fillText(initialsOf(name), x + width / 2, y + height / 2, 1.6 * initials.radius)
 }
 
-/** A long name is narrowed: the next film would cover its end. */
+/** Paints a name. A long one is narrowed, since the next film would cover its end. */
 function paintLabel(context: CanvasRenderingContext2D, label: string, { x, width }: Box, y: number): void {
   context.font = `16px ${FONT}`
   context.textAlign = 'left'

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// A film that ends before the computer has made anything of it.
+// A recording that is stopped before the computer has made its first picture.
 import { expect, test, vi } from 'vitest'
 import { startRecorder } from '#ui/meetings/engine/recording/recorder.ts'
 

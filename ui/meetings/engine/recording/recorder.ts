@@ -1,4 +1,4 @@
-// One recording: takes it in slices, which are a playable film at any moment.
+// Makes one recording, in slices. What is there at any moment is a film that can be played.
 import { startMix } from '#ui/meetings/engine/recording/mix.ts'
 import { createPainter } from '#ui/meetings/engine/recording/painter.ts'
 
@@ -6,11 +6,11 @@ const PICTURES_PER_SECOND = 20
 const SLICE_MS = 1000
 const BEST_TYPE = 'video/webm;codecs=vp9'
 const TYPE = 'video/webm'
-/** A very busy computer takes so long for its first picture. */
+/** How long a very busy computer may take for the first picture. */
 const LONGEST_START_MS = 10_000
 
 export interface Recorder {
-  /** What there is of it by now. */
+  /** What is recorded so far. */
   readonly film: Blob
   /** Resolves once the last slice is there, also where the recording has failed. */
   readonly ended: Promise<unknown>
@@ -39,7 +39,8 @@ export function startRecorder(): Recorder {
   const { promise: ended, resolve: end } = Promise.withResolvers<undefined>()
   recorder.addEventListener('dataavailable', ({ data }) => {
     slices.push(data)
-    // One that comes late ends within the head of the film, and plays only with the next.
+    // A first slice that comes late ends within the head of the film, and plays only with the next slice. So that is asked
+    // for at once.
     if (slices.length === 1 && recorder.state !== 'inactive') recorder.requestData()
   })
   recorder.addEventListener('stop', () => {
@@ -63,7 +64,7 @@ export function startRecorder(): Recorder {
     },
     async stop() {
       mix.hush()
-      // Before its first picture is ready it would leave an empty file.
+      // A recording that is stopped before its first picture leaves an empty file.
       await begun
       if (recorder.state !== 'inactive') recorder.stop()
     },

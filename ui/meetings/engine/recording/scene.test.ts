@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Where everybody stands in a recording.
+// Where everybody is placed in a recording.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import '#ui/meetings/engine/register.ts'
@@ -39,7 +39,7 @@ test('the user and up to three others stand in a strip above whoever speaks', ()
     ['Tomasz', 0, 145],
   ])
   arrive('Amara', 'Ben', 'Cleo')
-  // As the user has scrolled the strip, with whoever is large behind it.
+  // The others are in the order of the strip as the user has scrolled it, and after it comes the large picture.
   useVideoRoomStore().shown = ['Nora', 'Cleo', 'Amara', 'Ben']
   useOwnSideStore().pinnedParticipant = 'Ben'
   expect(currentScene().map(({ name }) => name)).toEqual(['Nora', 'Cleo', 'Amara', 'Ben', 'Ben'])

@@ -20,18 +20,20 @@ export interface Box {
   height: number
 }
 
-/** A place in the picture. */
+/** One place in the recording's picture, for a person or a shared screen. */
 export interface Cell {
-  /** The person's, who stands there without a film, too. */
+  /** The person's name, whose initials show where there is no film. */
   name: string
-  /** Empty for none. */
+  /** The text on the picture; empty for none. */
   label: string
   film: MediaStream | null
-  /** As much of it is filled as the film's shape allows. */
+  /** The place that the film may take. It fills as much of it as its shape allows. */
   box: Box
-  /** The card that shows without a film: its height is so much of its width at most. */
+  /**
+   * The initials on the card that shows without a film: the size of their letters, and the radius of the disc behind them.
+   */
   initials: { size: number; radius: number }
-  /** Below the film's top; absent at its lower edge. */
+  /** How far the label is below the film's top. Without it, the label is at the film's lower edge. */
   labelBelowTop?: number
   isStretched?: boolean
 }
@@ -54,7 +56,7 @@ const personOf = (one: MeetingParticipant) => {
   }
 }
 
-/** Those in view first and in their order there, since only their films are received. */
+/** Gives the others, first those in view in the order of the screen, since only their films are received. */
 function othersInOrder(): MeetingParticipant[] {
   const { speakers } = participants
   const shown = videoRoom.shown.flatMap((uuid) => speakers.find((one) => one.uuid === uuid) ?? [])

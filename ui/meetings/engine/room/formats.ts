@@ -1,4 +1,4 @@
-// The room's records as the media library wants them, which is one version ahead of the room, and back.
+// Turns the room's records into those of the media library, which is one version ahead of the room, and back.
 import type { types } from 'mediasoup-client'
 import {
   layers,
@@ -17,7 +17,7 @@ export const capabilitiesFromRoom = ({
   headerExtensions,
 }: RoomCapabilities): types.RtpCapabilities => ({
   codecs: codecs
-    // The library adds those for what is sent again by itself.
+    // The library adds the codecs for repeated packets by itself.
     .filter(({ name }) => name !== 'rtx')
     .map(({ name: _name, rtcpFeedback = [], ...codec }) => ({
       ...codec,
@@ -45,7 +45,7 @@ export const capabilitiesForRoom = ({
   fecMechanisms: [],
 })
 
-/** @param mid of this stream alone, or several at once fail */
+/** @param mid an id for this stream alone: with a shared one, receiving several streams at once fails */
 export const parametersFromRoom = (
   { codecs, headerExtensions, encodings, rtcp }: RoomRtpParameters,
   mid: string,
@@ -79,6 +79,6 @@ export const parametersForRoom = ({
       ? { ...(rid && { encodingId: rid }), ...(layers[at] && { profile: layers[at] }) }
       : { ...(ssrc && { ssrc }), ...(rtx && { rtx }) },
   ),
-  // The room refuses layers without a name, and the library gives them none.
+  // The room refuses layers without a `cname`, and the library gives them none.
   rtcp: { ...rtcp, cname: rtcp?.cname || 'camera', mux: true },
 })

@@ -1,11 +1,11 @@
-// What the notices of a meeting's rooms hold, by method. Of what their media library says, only those are known that the
-// program can do something with.
+// What the notices of a meeting's rooms hold, by method. Of the media library's own notices, only those that the program
+// uses are listed.
 import type { Form } from '#ui/foundation/forms.ts'
 import type { RoomNotices } from '#ui/meetings/room.wire.ts'
 
 const audio: Form = { flags: ['audio', 'mute', 'talking'], maybeTexts: ['num', 'muted_by'] }
 
-/** Anybody may have brought along anything, or nothing. */
+/** What a participant's client says of itself can be anything, or nothing. */
 const peer: Form = { texts: ['name'], records: { appData: audio }, lists: { consumers: {} } }
 
 export const joinAnswer: Form = { lists: { peers: peer } }

@@ -1,4 +1,5 @@
-// One of a meeting's two rooms, of cameras or of shared screens. It is entered anew after each lost link.
+// One of a meeting's two rooms: one carries the cameras, the other the shared screens. It is entered anew after each lost
+// link.
 import { watch } from 'vue'
 import { AppInfo } from '#ui/about/engine/appInfo.ts'
 import { hasForm } from '#ui/foundation/forms.ts'
@@ -13,7 +14,7 @@ import { RoomMethod } from '#ui/meetings/media.wire.ts'
 import type { RoomNotices, RoomOrders } from '#ui/meetings/room.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
-/** By method: who takes what the room tells beside the media. */
+/** By method: who handles the notices of the room that aren't about the media. */
 type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void }
 
 /**
@@ -23,11 +24,14 @@ type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) =>
 export const NOT_ADMITTED = 'not admitted'
 
 export interface RoomListener extends Omit<VisitListener, 'failed'> {
-  /** The user is in, and can send. */
+  /** The user is in the room, and can send. */
   entered(): void
-  /** With the link all has ended that was sent and received. The people stay until the next visit. */
+  /** The link is lost, and with it all that was sent and received. The people stay until the next visit. */
   lost(): void
-  /** For good, other than by `leave`: with the server's reason, `NOT_ADMITTED`, or nothing after a failure. */
+  /**
+   * The room is closed for good, other than by `leave`. The reason is the server's, `NOT_ADMITTED`, or empty after a
+   * failure.
+   */
   closed(reason: string): void
   readonly takers: RoomTakers
 }
@@ -36,13 +40,13 @@ export class MediaRoom {
   readonly #signalling: Signalling
   readonly #listener: RoomListener
   readonly #options: VisitOptions
-  /** Those whom the listener knows. */
+  /** The people of whom the listener was told that they came. */
   readonly #people = new Set<string>()
   readonly #stopFollowingSound: () => void
   #visit: Visit | undefined
   #isNotAdmitted = false
 
-  /** @param address the room's own, of the join data */
+  /** @param address of the room, from the data of the joined meeting */
   constructor(
     address: string,
     { data, displayName, iceServers }: JoinedMeeting,
@@ -57,7 +61,7 @@ export class MediaRoom {
     }
     this.#options = { ...options, name: data.uuid, appData: { displayName, device }, iceServers }
     this.#listener = listener
-    // The server wants the "&".
+    // The server expects the "&" behind the "?".
     this.#signalling = new Signalling(`${address}?&roomId=${data.id}&peerName=${data.uuid}`, {
       opened: () => void this.#enter(),
       lost: () => {
@@ -70,7 +74,8 @@ export class MediaRoom {
       },
       told: (notice) => this.#take(notice),
     })
-    // Whoever is heard from this device again has to see here who records, and who mutes them.
+    // A user who was replaced by another device and joins the sound here again needs the room, too: it tells who records,
+    // and who mutes them.
     const ownSide = useOwnSideStore(pinia)
     this.#stopFollowingSound = watch(
       () => ownSide.audioState === AudioStates.AudioJoinSuccess,
@@ -84,18 +89,18 @@ export class MediaRoom {
     return this.#visit?.canSend ?? false
   }
 
-  /** Until it is closed, or the link is lost. */
+  /** Sends a picture until it is closed or the link is lost. */
   async send(track: MediaStreamTrack, options: { hasLayers: boolean }): Promise<Sent> {
     if (!this.#visit) throw new Error('The room is not open')
     return this.#visit.send(track, options)
   }
 
-  /** To be called when the listener has changed its mind. */
+  /** To be called when the listener wants the streams of other people than before. */
   updateWanted(): void {
     this.#visit?.updateWanted()
   }
 
-  /** Beside the media. Rejects when it can't be sent. */
+  /** Sends an order that isn't about the media. Rejects when it can't be sent. */
   async tell<Name extends keyof RoomOrders>(method: Name, data: RoomOrders[Name]): Promise<void> {
     await this.#signalling.ask(RoomMethod.NOTIFICATION, { method, target: 'peer', ...data })
   }
@@ -104,7 +109,7 @@ export class MediaRoom {
     return this.#visit?.getStatistics()
   }
 
-  /** Nothing is said any more to the listener. */
+  /** Leaves the room. The listener is told nothing after this. */
   leave(): void {
     this.#stopFollowingSound()
     this.#visit?.leave()
@@ -135,7 +140,7 @@ export class MediaRoom {
       for (const name of this.#people) if (!visit.people.has(name)) this.#forget(name)
       listener.entered()
     } catch (error) {
-      // Otherwise the next link brings the next visit.
+      // If the link was lost, the next one begins another visit.
       if (visit.isOver) return
       logger.media.error('The room could not be entered', { error: String(error) })
       if (error instanceof RoomSilence) this.#signalling.renew()

@@ -1,4 +1,4 @@
-// The socket of a room: both sides ask on it, and it comes back by itself.
+// The socket of a room. Page and server both ask and answer on it. A lost socket is opened again.
 import { isRecord, parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 import { ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meetings/media.wire.ts'
@@ -8,14 +8,14 @@ const ANSWER_TIMEOUT_MS = 10_000
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 8000
 
-/** The link is there, but nothing comes on it any more. */
+/** The link seems to be open, but no answer comes. */
 export class RoomSilence extends Error {}
 
 interface SignallingListener {
   opened(): void
-  /** Unless it is closed right after, a new one comes. */
+  /** The link is lost. A new one is opened unless `close` is called right after. */
   lost(): void
-  /** The server wants nothing more of us. */
+  /** The server has closed the room to the user for good. */
   closed(): void
   told(notice: { method: string }): void
 }
@@ -54,7 +54,7 @@ export class Signalling {
     }
   }
 
-  /** Takes a new link in place of one that carries nothing any more. */
+  /** Opens a new link in place of one on which nothing comes. */
   renew(): void {
     this.#drop()
     this.#listener.lost()
@@ -73,17 +73,17 @@ export class Signalling {
     socket.onopen = () => {
       openedAt = performance.now()
       this.#signsOfLife = setInterval(() => {
-        // The server knows no smaller question.
+        // The protocol has no smaller question than this one.
         this.ask(RoomMethod.REQUEST, { method: 'queryRoom', target: 'room' }).catch(() => {})
       }, SIGN_OF_LIFE_MS)
       this.#listener.opened()
     }
     socket.onmessage = ({ data }) => this.#take(String(data))
-    // An error is always followed by this.
+    // A `close` event follows each error, so errors need no handler.
     socket.onclose = ({ code }) => {
       this.#drop()
       if (openedAt < Infinity) this.#listener.lost()
-      // A server that takes us and drops us at once can't be reached, either.
+      // A server that accepts the socket and drops it at once counts as one that can't be reached.
       const hasServed = performance.now() - openedAt > FIRST_PAUSE_MS
       if (code === ROOM_CLOSED_FOR_GOOD) this.#listener.closed()
       else if (hasServed) this.#open(0)

@@ -22,12 +22,12 @@ import type {
   VideoProfile,
 } from '#ui/meetings/room.wire.ts'
 
-/** Of the three layers, smallest first. */
+/** The highest bit rates of the camera's three layers, smallest layer first. */
 const MAX_BITRATES = [100_000, 300_000, 1_500_000]
 
 /**
- * By how much each layer is smaller than the picture. Browsers leave out the largest layers of a small picture, so the last
- * one that is left has to be whole.
+ * By how much each layer is smaller than the picture. Browsers leave out the largest layers of a small picture, so the
+ * largest layer that is left has to have the full size.
  */
 function scalesOf(track: MediaStreamTrack): number[] {
   const { width = 1280, height = 720 } = track.getSettings()
@@ -45,30 +45,30 @@ async function rescale(sender: RTCRtpSender | undefined, track: MediaStreamTrack
 }
 
 export interface VisitOptions {
-  /** The participant's uuid. */
+  /** The user's uuid in this meeting. */
   readonly name: string
   readonly appData: RoomPeerData
   readonly iceServers: RTCIceServer[]
-  /** What is shared here. */
+  /** Whether this room carries cameras or screens. */
   readonly source: RoomConsumer['appData']['source']
-  /** Of what the others send. */
+  /** Which layer of the others' pictures is received. */
   readonly profile: VideoProfile
 }
 
 export interface VisitListener {
-  /** Whether a peer's stream is to come right now. */
+  /** Whether a peer's stream is to be received right now. */
   isWanted(peerName: string): boolean
   came(peerName: string, data: RoomPeerData): void
   went(peerName: string): void
   /** Whether somebody's camera or screen is on, also where nobody here sees it. */
   sends?(peerName: string, isSending: boolean): void
-  /** Once it has come, when its sender pauses or goes on, and with null once it has ended. */
+  /** Called when a stream has come, when its sender pauses or goes on, and with null once it has ended. */
   streamed(peerName: string, stream: MediaStream | null, isPaused: boolean): void
-  /** The media find no way any more. */
+  /** The media connection is lost, while the link to the room may still be there. */
   failed(): void
 }
 
-/** What the user sends. After the end of the visit nothing happens to it any more. */
+/** A picture that the user sends. After the end of the visit these calls do nothing. */
 export interface Sent {
   replaceTrack(track: MediaStreamTrack): Promise<void>
   setPaused(isPaused: boolean): void
@@ -78,25 +78,28 @@ export interface Sent {
 interface Incoming {
   readonly record: RoomConsumer
   isPaused: boolean
-  /** From the first time on that it was wanted: each stream makes the connection larger. */
+  /**
+   * Set when the stream is wanted for the first time. Streams aren't received before that, since each makes the connection
+   * larger.
+   */
   isReceived?: boolean
-  /** As the room knows it; undefined until it does. */
+  /** Whether the room was told to send this stream; undefined until it has answered for the first time. */
   isFlowing?: boolean
   consumer?: types.Consumer
   stream?: MediaStream
 }
 
-/** Unique in the whole room. */
+/** Makes an id that is unique in the whole room. */
 const newId = () => 10_000_000 + Math.floor(Math.random() * 90_000_000)
 
 export class Visit {
   readonly #signalling: Signalling
   readonly #options: VisitOptions
   readonly #listener: VisitListener
-  /** By name: who is in the room. */
+  /** The names of those who are in the room. */
   readonly people = new Set<string>()
   readonly #incoming = new Map<number, Incoming>()
-  /** One each way, from the first time on that it is needed. */
+  /** One connection for sending and one for receiving, each made when it is first needed. */
   readonly #ways = new Map<'send' | 'recv', Promise<types.Transport>>()
   readonly #transports: types.Transport[] = []
   #device: Device | undefined
@@ -140,7 +143,7 @@ export class Visit {
     const way = await this.#way('send')
     const producer = await way.produce({
       track,
-      // Whoever has opened it closes it.
+      // The track is closed by whoever has opened it.
       stopTracks: false,
       disableTrackOnPause: false,
       zeroRtpOnPause: true,
@@ -165,7 +168,7 @@ export class Visit {
     }
   }
 
-  /** Streams come, and stop coming, as is wanted now. */
+  /** Receives the streams that are wanted now, and pauses those that aren't. */
   updateWanted(): void {
     for (const [id, incoming] of this.#incoming) {
       const isWanted = this.#listener.isWanted(incoming.record.peerName)
@@ -176,7 +179,7 @@ export class Visit {
     }
   }
 
-  /** All that is known of both connections; of the receiving one only what tells of streams. */
+  /** Gives the statistics of both connections; of the receiving one only those of its streams. */
   async getStatistics(): Promise<RTCStats[]> {
     const ask = async (direction: 'send' | 'recv') => (await this.#ways.get(direction))?.getStats()
     const [sent, received] = await Promise.all([ask('send'), ask('recv')])
@@ -196,7 +199,7 @@ export class Visit {
     consumerResumed: ({ id }) => this.#pause(id, false),
   }
 
-  /** Says good-bye, if there is still a link. */
+  /** Tells the room that the user leaves, if there is still a link. */
   leave(): void {
     this.#order('leave', {})
     this.end()
@@ -214,7 +217,7 @@ export class Visit {
     data: RoomRequests[Name][0],
   ): Promise<RoomRequests[Name][1]> {
     const target = method === 'queryRoom' || method === 'join' ? 'room' : 'peer'
-    // Or it would go out on the next link.
+    // A request of a visit that is over would go out on the link of the next visit.
     this.#checkIsOn()
     const answer = await this.#signalling.ask(RoomMethod.REQUEST, { method, target, ...data })
     this.#checkIsOn()
@@ -231,7 +234,7 @@ export class Visit {
     this.#signalling.ask(RoomMethod.NOTIFICATION, order).catch(() => {})
   }
 
-  /** What couldn't be opened is tried again by whoever needs it next. */
+  /** Gives the connection in that direction. If it couldn't be opened, the next call tries again. */
   #way(direction: 'send' | 'recv'): Promise<types.Transport> {
     const way = this.#ways.get(direction) ?? this.#open(direction)
     this.#ways.set(direction, way)
@@ -293,7 +296,7 @@ export class Visit {
     if (!this.people.has(record.peerName)) return
     this.#incoming.set(record.id, { record, isPaused: record.paused })
     this.#listener.sends?.(record.peerName, !record.paused)
-    // While the page finds out whom it shows.
+    // The connection is opened while the page finds out whose pictures it shows.
     this.#way('recv').catch(() => {})
     this.updateWanted()
   }
@@ -316,7 +319,7 @@ export class Visit {
       }
       incoming.consumer = consumer
       incoming.stream = new MediaStream([consumer.track])
-      // The first picture that comes finds its place ready.
+      // The listener gets the stream before its first picture, so that a place is ready for it.
       this.#listener.streamed(peerName, incoming.stream, incoming.isPaused)
       const isWanted = this.#listener.isWanted(peerName)
       await this.#ask('enableConsumer', {

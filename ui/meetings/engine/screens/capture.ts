@@ -1,4 +1,5 @@
-// Captures what the user shares: in a browser they choose it then, in the desktop program before.
+// Captures the screen or window that the user shares. A browser asks which one while it captures; in the desktop program
+// the user has chosen it before.
 import { toError } from '#ui/foundation/checks.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -10,11 +11,11 @@ import { commit } from '#ui/state/store.ts'
 
 const screens = useScreensStore(pinia)
 
-/** Browsers name who has refused only in the message. */
+/** Browsers tell only in the error's message whether the system or the user has refused. */
 const isRefusedBySystem = ({ name, message }: Error) =>
   name === 'NotAllowedError' && message.includes('by system')
 
-/** Nothing when the user has changed their mind. What stands in the way they are told here. */
+/** Returns nothing when the user has changed their mind. If something else prevents it, they are told here. */
 export async function captureDisplayTrack(): Promise<MediaStreamTrack | undefined> {
   const { mediaDevices } = navigator as Partial<Navigator>
   if (!mediaDevices || !('getDisplayMedia' in mediaDevices)) {
@@ -46,7 +47,7 @@ const tellOfRefusal = () =>
 export async function startCapture(): Promise<void> {
   try {
     screens.sources = (await desktopAPI?.getScreenSources()) ?? []
-    // The chosen one may have been closed.
+    // The source that was chosen before may have been closed meanwhile.
     screens.selectedSource = screens.sources.find(({ id }) => id === screens.selectedSource?.id) ?? null
   } catch (error) {
     logger.media.error('The screens could not be listed', { error: String(error) })
@@ -55,7 +56,7 @@ export async function startCapture(): Promise<void> {
   }
 }
 
-/** As the chosen source has them, and unscaled. */
+/** Keeps the size and proportions of the chosen source. */
 async function keepProportions(track: MediaStreamTrack): Promise<void> {
   const { width, height } = screens.selectedSource ?? {}
   if (!width || !height) return

@@ -1,8 +1,11 @@
-// Whether what the user has copied may go to whoever shares a screen with them.
+// Asks whether what the user has copied may be sent to the person whose screen they control.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
-/** Firefox and Safari know no such permission: they ask at each reading. */
+/**
+ * Gives the state of the permission to read the clipboard. Firefox and Safari know no such permission: they ask at each
+ * reading.
+ */
 async function permission(): Promise<PermissionState> {
   try {
     return (await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })).state
@@ -11,7 +14,7 @@ async function permission(): Promise<PermissionState> {
   }
 }
 
-/** Where the page may read it the user is asked here, otherwise by the browser. */
+/** Asks the user in a dialog where the page may read the clipboard without asking. Otherwise the browser asks. */
 export async function mayReadClipboard(signal: AbortSignal): Promise<boolean> {
   const { confirm } = useConfirmDialog()
   const state = await permission()
@@ -21,7 +24,7 @@ export async function mayReadClipboard(signal: AbortSignal): Promise<boolean> {
         title: t('meeting.share-clipboard-title'),
         description: t('meeting.share-clipboard-description'),
         confirmLabel: t('common.share'),
-        // It comes by itself.
+        // The dialog opens by itself, so it doesn't take the focus.
         autoFocus: false,
       },
       signal,

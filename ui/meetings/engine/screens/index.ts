@@ -1,4 +1,4 @@
-// Shared screens of a meeting: the own one, those of others, and working on one from afar.
+// Shared screens of a meeting: the user's own, those of others, and remote control over one.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { startMonitoringStats } from '#ui/meetings/engine/quality/monitor.ts'
@@ -25,10 +25,12 @@ let current:
 
 export function join(meeting: JoinedMeeting): void {
   const { data, isExternal, signal } = meeting
-  /** By uuid, in the order in which they came. */
+  /** The shared screens of others by uuid, in the order in which they came. */
   const received = new Map<string, { stream: MediaStream; isPaused: boolean }>()
 
-  /** A second one, shared in the same moment, waits for the end of the first: nobody's view jumps. */
+  /**
+   * Shows the first shared screen. Another that begins in the same moment waits for its end, so that nobody's view jumps.
+   */
   function show(): void {
     const [[presenterUuid, shown] = ['', undefined]] = received
     if (presenterUuid !== screens.presenterUuid) control.end()
@@ -96,7 +98,7 @@ function obeyKick(from: string, isExternal: boolean): void {
   const { role = MeetingParticipantRole.REGULAR } = participants.getParticipantById(from) ?? {}
   if (role < MeetingParticipantRole.COORGANIZER) return
   void engine('meetingSession').leaveServices()
-  // A guest gets a page that says so.
+  // A guest sees a page that says so.
   if (!isExternal) toast.info(t('meeting.removed-from-meeting'), { timeout: 5000 })
 }
 
@@ -106,8 +108,8 @@ export async function sendKickEvent(uuid: string): Promise<void> {
 }
 
 /**
- * Shares what the user has chosen, in place of what they share already; a browser asks by itself. False when nothing has
- * come of it.
+ * Shares what the user has chosen, in place of what they share already. A browser asks by itself what to share. Returns
+ * false when nothing new is shared.
  */
 export const startPresenter = async (): Promise<boolean> => (await current?.share.start()) ?? false
 
@@ -119,7 +121,7 @@ export const setScreenSharingPaused = (isPaused: boolean): void => current?.shar
 
 export const askForRemoteControl = (): void => current?.control.ask()
 
-/** Goes to whoever has given the user control. */
+/** Sends pointer and keys to the presenter who has given the user control. */
 export const sendRemoteInput = (input: RemoteInput): void => current?.control.send(input)
 
 export const sendClipboardText = async (): Promise<void> => current?.control.sendClipboard()

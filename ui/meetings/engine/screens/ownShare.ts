@@ -11,7 +11,7 @@ import { pinia } from '#ui/state/pinia.ts'
 
 const screens = useScreensStore(pinia)
 
-/** Refuses with a word to the user while somebody else presents. Whoever shares already may show something else. */
+/** Tells the user, and returns false, while somebody else presents. Whoever shares already may show something else. */
 export function mayShare(): boolean {
   if (screens.isCurrentUserScreensharing || !screens.isScreenShared) return true
   toast.info(t('meeting.there-is-already-a-presenter-in-the-meeting'), { timeout: 5000 })
@@ -30,7 +30,7 @@ export class OwnShare {
     this.#signal = signal
   }
 
-  /** Shares what the user chooses, in place of what they share already. False when that goes on, or nothing is shared. */
+  /** Shares what the user chooses, in place of what they share already. Returns false when nothing new is shared. */
   async start(): Promise<boolean> {
     if (this.#starting || !mayShare()) return false
     const starting = new AbortController()
@@ -38,7 +38,7 @@ export class OwnShare {
     const signal = AbortSignal.any([this.#signal, starting.signal])
     const track = await captureDisplayTrack()
     try {
-      // To choose takes a while.
+      // While the user was choosing, they may have left, or somebody else may have begun to present.
       if (!track || signal.aborted || !mayShare()) return false
       return await this.#send(track, signal)
     } catch (error) {
@@ -51,7 +51,7 @@ export class OwnShare {
     }
   }
 
-  /** The user doesn't want what is about to begin. What they share already goes on. */
+  /** Calls off the share that is about to begin. What the user shares already goes on. */
   callOff(): void {
     this.#starting?.abort()
     this.#starting = undefined
@@ -70,7 +70,7 @@ export class OwnShare {
     screens.$patch({ ownShare: null, isOwnSharePaused: false })
   }
 
-  /** Nobody sees it any more, and the user didn't want that. */
+  /** Ends the share after the link was lost, and tells the user, who hasn't ended it themselves. */
   lose(): void {
     if (this.#current && !this.#signal.aborted) tellLoss('meeting.share-lost', this.#signal)
     this.stop()
@@ -92,7 +92,7 @@ export class OwnShare {
       before.track.stop()
       screens.showScreenSharingPreview = true
     }
-    // The browser has a button for it, too, and the shared window may be closed.
+    // The track also ends by the browser's own button, and when the shared window is closed.
     const end = () => track === this.#current?.track && this.stop()
     track.addEventListener('ended', end)
     if (track.readyState === 'ended') end()

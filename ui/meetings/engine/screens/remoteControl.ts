@@ -1,4 +1,4 @@
-// The user works on the screen of somebody else, who allows it and takes it back.
+// Remote control: the user works on the screen of somebody else, who allows it and can take it back.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -9,12 +9,15 @@ import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
-/** What the user does there with pointer and keys. */
+/** What the user does with pointer and keys on the other's screen. */
 export type RemoteInput = Extract<ScreenEvent, { type: 'mouse' | 'key' }>
 
 const screens = useScreensStore(pinia)
 
-/** To one participant, beside the shared screens. Resolves once the room has passed it on, or can't. */
+/**
+ * Sends an event to one participant through the room of shared screens. Resolves once the room has passed it on, or has
+ * failed to.
+ */
 export function tellPeer(room: MediaRoom, peer: string, data: ScreenEvent): Promise<void> {
   const isInput = data.type === 'mouse' || data.type === 'key'
   return room
@@ -26,9 +29,9 @@ export function tellPeer(room: MediaRoom, peer: string, data: ScreenEvent): Prom
 
 export class RemoteControl {
   readonly #room: MediaRoom
-  /** The presenter whom the user has asked for control. What others say of it doesn't count. */
+  /** The presenter whom the user has asked for control. Only this person can give or take it. */
   #asked = ''
-  /** The user's answer, once for each share. */
+  /** Whether the user lets the clipboard be read, which is asked once for each share. */
   #mayReadClipboard: Promise<boolean> | undefined
   #share = new AbortController()
   #lastClipboardText = ''
@@ -53,16 +56,17 @@ export class RemoteControl {
       toast.info(t('meeting.remote-control-granted'), { timeout: 2000 })
     } else if (event.type === 'shareClipboard') screens.shareClipboardGranted = Boolean(event.enabled)
     else screens.$patch({ hasRemoteControl: false, shareClipboardGranted: false })
-    // It may ask first. Whoever is writing elsewhere is asked once they go to that screen.
+    // Sending the clipboard may open a question. Users who are writing elsewhere are asked only when they go to the shared
+    // screen.
     if (!focusedTextField()) void this.sendClipboard()
   }
 
-  /** Only while the user is in control, so whatever comes too late is lost. */
+  /** Sends pointer and keys, but only while the user is in control. */
   send(input: RemoteInput): void {
     if (screens.hasRemoteControl) this.#tell(input)
   }
 
-  /** What the user has copied can be pasted there, if both sides allow it. */
+  /** Sends what the user has copied, so that they can paste it on the other's screen, if both sides allow that. */
   async sendClipboard(): Promise<void> {
     const isAllowed = () => screens.hasRemoteControl && screens.shareClipboardGranted
     if (!isAllowed()) return
@@ -70,7 +74,7 @@ export class RemoteControl {
     if (!(await answer)) return
     try {
       const text = await navigator.clipboard.readText()
-      // The presenter may be another one by now.
+      // Somebody else may be presenting by now.
       if (!isAllowed() || answer !== this.#mayReadClipboard || !text || text === this.#lastClipboardText)
         return
       this.#lastClipboardText = text
@@ -80,7 +84,7 @@ export class RemoteControl {
     }
   }
 
-  /** That screen is no longer shared. */
+  /** Ends the control, since the screen is no longer shared. */
   end(): void {
     this.#share.abort()
     this.#share = new AbortController()

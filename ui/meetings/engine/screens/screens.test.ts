@@ -19,7 +19,7 @@ import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 const { join, leave, startPresenter, stopPresenter, askForRemoteControl, sendRemoteInput } = engineOfScreens
 
 const told: { peer: string; data: ScreenEvent }[] = []
-/** Settled once the room has passed on what it was told. */
+/** Resolves once the room has passed on what it was told. */
 let passedOn: Promise<unknown> = Promise.resolve()
 const way = { replaceTrack: vi.fn(() => Promise.resolve()), setPaused: vi.fn(), close: vi.fn() }
 const send = vi.fn(() => Promise.resolve(way))
@@ -108,7 +108,7 @@ test('what was copied goes only to whoever has given control, and after a questi
   show('ann')
   askForRemoteControl()
   hear('ann', { type: 'shareClipboard', enabled: true })
-  // A question by itself would take the keys of whoever is writing.
+  // A question that opens by itself would take the keys of somebody who is writing.
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
   hear('ann', { type: 'grant_control' })
@@ -140,7 +140,7 @@ test('what was copied goes only to whoever has given control, and after a questi
 })
 
 test('the own share and that of another end each by itself', async () => {
-  // Pressed twice.
+  // The button is pressed twice.
   await Promise.all([startPresenter(), startPresenter()])
   expect(getDisplayMedia).toHaveBeenCalledOnce()
   show('ann')

@@ -19,7 +19,7 @@ import { store } from '#ui/state/store.ts'
 const ANSWER_MS = 30_000
 const EVENTS_MS = 50
 
-// Apart from each other, so that thousands of clients don't come back at the same moment.
+// The pings and new links of many clients are spread in time, so that thousands don't come at the same moment.
 const pingJitterFactor = 0.2
 const missedPongsBeforeReconnect = 2
 const reconnectSpreadWindow = 10_000
@@ -37,7 +37,7 @@ export class MeetingRequestError extends Error {
   }
 }
 
-/** By these, and its action, a reply belongs to its request. */
+/** A reply belongs to the request that has the same action, and the same values in these fields. */
 const ECHOED = ['id', 'action_id', 'filter'] as const
 
 interface Waiting {
@@ -62,7 +62,7 @@ let attempts = 0
 let missedPongs = 0
 
 export const ConnectorModule = {
-  /** Its listeners outlive each link. */
+  /** Listeners stay when the link is replaced by a new one. */
   emitter,
 
   get webSocketOpen(): boolean {
@@ -80,7 +80,10 @@ export const ConnectorModule = {
     dropLink()
   },
 
-  /** Fails with a `MeetingRequestError`: refused, unanswered, or without a link. */
+  /**
+   * Sends a request and returns its answer. Fails with a `MeetingRequestError` when it is refused or unanswered, or when
+   * there is no link.
+   */
   async request<Action extends keyof MeetingRequests>(
     action: Action,
     fields: MeetingRequests[Action][0],
@@ -101,7 +104,7 @@ export const ConnectorModule = {
     }
   },
 
-  /** What nobody answers; without a link it is lost. */
+  /** Sends what nobody answers. Without a link it is lost. */
   notify<Action extends keyof MeetingNotices>(action: Action, fields: MeetingNotices[Action]): void {
     link?.send({ action, ...fields })
   },
@@ -121,7 +124,7 @@ function connect(): void {
   opened.emitter.on('closed', () => {
     stopPings()
     failWaiting()
-    // While attempts go on, the next one is due already.
+    // After a failed attempt the next one is planned already.
     if (attempts === 0) reconnecting = setTimeout(reconnect, Math.random() * reconnectSpreadWindow)
   })
   emitter.emit('socket-state-change', opened.state)
@@ -131,7 +134,7 @@ function connect(): void {
 function stay(): void {
   clearTimeout(reconnecting)
   attempts = 0
-  // Nothing has come on it yet.
+  // No pong has come on the new link yet, so one counts as missed.
   missedPongs = 1
   stopPings()
   pingLater()
@@ -162,7 +165,7 @@ function pingLater(): void {
   pinging = setTimeout(ping, SIGN_OF_LIFE_MS * (1 + (2 * Math.random() - 1) * pingJitterFactor))
 }
 
-/** A browser slows the timers of a page that nobody sees, so nothing is made of what was missed there. */
+/** Counts the missed pongs anew when the page is seen again, since a browser slows the timers of a hidden page. */
 function pingAnew(): void {
   if (document.hidden) return
   clearTimeout(pinging)
@@ -189,7 +192,7 @@ function failWaiting(): void {
 
 let events: MeetingFrame[] = []
 
-/** Those that come close together are told in one go, or each would have the lists drawn anew. */
+/** Tells all events that came close together at once, or each would have the lists drawn anew. */
 function tellEvents(): void {
   const told = events
   events = []
@@ -211,7 +214,7 @@ function take(frame: MeetingFrame): void {
     if (isWhole && events.push(frame) === 1) setTimeout(tellEvents, EVENTS_MS)
     return
   }
-  // An answer may know of them.
+  // The answer may build on events that came before it, so these are told first.
   tellEvents()
   const answered = waiting.find(
     ({ request }) =>

@@ -21,15 +21,15 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 import { SocketState } from '#ui/state/session/socket.ts'
 import { store } from '#ui/state/store.ts'
 
-/** As it comes: nothing but its name is sure. */
+/** A record as the server sends it: only its `action` is certain. */
 export type MeetingFrame = Record<string, unknown> & { action: string }
 
 interface LinkEvents {
   'socket-state-change': [state: SocketState]
-  /** With the payload of the refusal. */
+  /** Carries what the server has sent with its refusal. */
   'authorization-error': [payload: unknown]
   pong: []
-  /** Any record but those of the login. */
+  /** Any record of the server's but those of the login. */
   message: [frame: MeetingFrame]
   closed: []
 }
@@ -38,7 +38,7 @@ export class ConnectorWebSocket {
   readonly emitter = new Emitter<LinkEvents>()
   state: SocketState = SocketState.CONNECTING
   readonly #socket: WebSocket
-  /** What was asked for before the login succeeded. */
+  /** The requests that were made before the login succeeded. */
   #queue: MeetingRequest[] = []
 
   constructor(host: string) {
@@ -67,7 +67,7 @@ export class ConnectorWebSocket {
     return this.state === SocketState.DISCONNECTED
   }
 
-  /** At once, or right after the login. */
+  /** Sends a request at once, or right after the login. */
   send(request: MeetingRequest): void {
     if (this.state === SocketState.AUTHORIZED) this.#say(request)
     else if (!this.#isClosed) this.#queue.push(request)
@@ -77,7 +77,7 @@ export class ConnectorWebSocket {
     if (this.#socket.readyState === WebSocket.OPEN) this.#socket.send('ping\n')
   }
 
-  /** Gives the link up; whatever still comes on it counts no more. */
+  /** Closes the link. What still comes on it is ignored. */
   close(): void {
     if (!this.#isClosed) this.#setState(SocketState.DISCONNECTED)
     this.#socket.close()
@@ -127,7 +127,7 @@ export class ConnectorWebSocket {
     for (const request of waiting) this.#say(request)
   }
 
-  /** The link stays open, and doesn't try again. */
+  /** Notes that the login was refused. The link stays open, and the login isn't tried again. */
   #refuse(payload: unknown): void {
     if (this.#isClosed) return
     logger.meeting.error('[CONN] AUTH_FAILURE', { payload })
@@ -136,7 +136,9 @@ export class ConnectorWebSocket {
   }
 }
 
-/** By the PBX's token, else by the single sign-on's, else by password: the first that the user has. */
+/**
+ * Makes the login from the first of these that the user has: the PBX's token, the single sign-on's token, or the password.
+ */
 async function loginRequest(nonce: string): Promise<MeetingLoginRequest> {
   const { randomKey, initVector } = unfoldNonce(nonce)
   const seal = async (identity: string, record: object) =>

@@ -1,10 +1,10 @@
-// Tells the user why something they asked of the meeting server came to nothing.
+// Tells the user why a request to the meeting server has failed.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 
-/** In the server's words; what was wrong with a form stands in the details. */
+/** Gives the reason in the server's words. For a form with mistakes, the details say what is wrong. */
 export function reasonOf(error: unknown): string {
   const refusal = error instanceof MeetingRequestError ? error.refusal : null
   if (!refusal) return t('meeting.failed-to-establish-connection-with-meeting')

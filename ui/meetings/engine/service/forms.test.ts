@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What foreign meeting servers say, over a link that the test holds in its hands.
+// How records of other makers' meeting servers are read, over a link on which the test decides what comes.
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'

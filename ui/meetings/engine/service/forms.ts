@@ -44,7 +44,7 @@ const chatMessage: Form = {
   numbers: ['file_size'],
 }
 
-/** Of the meeting that somebody joins, also as a guest. */
+/** The data of a meeting that somebody joins, also as a guest. */
 export const joinedForm: Form = {
   texts: ['id', 'uuid', 'number'],
   maybeTexts: ['name', 'utc_date_time', 'join_number', 'host_uuid', 'xmpp_password', 'join_link'],
@@ -55,7 +55,7 @@ export const joinedForm: Form = {
 const one = (payload: Form): Form => ({ records: { payload } })
 const several = (payload: Form | string[]): Form => ({ lists: { payload } })
 const page = (entry: Form): Form => one({ lists: { data: entry }, records: { pagination: [] } })
-/** It says all by its name and the meeting's id. */
+/** A record that says everything by its action and the meeting's id. */
 const bare: Form = {}
 const ofMeeting: Form = { texts: ['id'] }
 
@@ -94,7 +94,7 @@ const events: Record<keyof MeetingEvents, Form> = {
   deleteParticipantEvent: { ...ofMeeting, maybeTexts: ['uuid', 'extension', 'email'] },
 }
 
-/** By action. */
+/** The forms of all records that the server sends, by action. */
 export const forms = new Map(Object.entries({ ...replies, ...events }))
 
 const refusal: Form = {

@@ -1,5 +1,5 @@
-// The chat of a meeting that has ended, and who was there. Nothing in it changes any more, so what the server has given
-// once comes from the message store the next time.
+// The chat of a meeting that has ended, and who was there. Nothing in it changes any more, so it is asked for only once
+// and then read from the message store.
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
 import { MEETING_MESSAGES_LIMIT } from '#ui/meetings/records/history.ts'
@@ -24,9 +24,9 @@ export async function getParticipantHistory(id: string): Promise<MeetingHistoryP
 }
 
 interface ChatPage {
-  /** The oldest first. */
+  /** The messages of this page, oldest first. */
   messages: MeetingHistoryMessage[]
-  /** The page of those before them. */
+  /** The number of the page before this one, or null where there is none. */
   next: number | null
 }
 

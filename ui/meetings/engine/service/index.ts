@@ -11,14 +11,22 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
-/** Right after a sign-in the PBX may not have told the time yet. */
+/**
+ * How soon the clock is looked at again after a refused login: right after a sign-in the PBX may not have told the time
+ * yet.
+ */
 const SECOND_LOOK_MS = 5000
 
 let clock: ReturnType<typeof setTimeout> | undefined
 
-/** It changes when the clock is set, and when the PBX has told the time. */
+/**
+ * Gives how far the clock is from the PBX's time. It changes when the clock is set, and when the PBX has told the time.
+ */
 const clockError = () => serverNow() - steadyNow()
-/** As it was when the server refused the login, which has to name the time. */
+/**
+ * The `clockError` with which the server refused the login. Since a login names the time, it is tried again once this has
+ * changed.
+ */
 let refusedWith = 0
 
 export function initialize(): void {
@@ -33,8 +41,8 @@ export function cleanup(): void {
 }
 
 /**
- * By it meetings pass from one list to the other, the user is reminded, and a new day's are asked for. It comes with each
- * full minute, as meetings do.
+ * Runs at each full minute, since meetings begin then: meetings pass from one list to the other, the user is reminded, and
+ * on a new day its meetings are asked for.
  */
 function tick(): void {
   const now = serverNow()
@@ -75,7 +83,7 @@ function noteState(socketState: SocketState): void {
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()
   void listJoinedPeople()
-  // They may have ended meanwhile, and the one that the user is in may be in no list.
+  // Running meetings may have ended while there was no link. The one that the user is in may be in no list.
   const started = new Set([engine('meetingSession').meetingData?.id])
   for (const { id, status } of store.state.meeting.meetings.values())
     if (status === MeetingStatus.STARTED) started.add(id)

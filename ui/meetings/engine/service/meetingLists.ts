@@ -1,4 +1,5 @@
-// Keeps the lists of meetings as the server has them: what a screen has opened is asked for again after a lost link.
+// Keeps the lists of meetings as the server has them. After a lost link, the lists that a screen has opened are asked for
+// again.
 import { addMinutes, endOfDay, subDays } from 'date-fns'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -23,11 +24,11 @@ interface Kind {
   fetched: 'scheduledFetched' | 'previousFetched'
   allFetched: 'allScheduledFetched' | 'allPreviousFetched'
   bound: 'date_from' | 'date_to'
-  /** Some screen has shown the list since the sign-in. */
+  /** Whether a screen has shown the list since the sign-in. */
   isOpened: boolean
-  /** The page that is being asked for. */
+  /** Resolves when the page that is being asked for has come. */
   next: Promise<void> | undefined
-  /** Where the last page ended. */
+  /** The start of the last meeting on the last page. */
   lastStart: string
 }
 
@@ -55,7 +56,7 @@ const kinds: Record<MeetingsKind, Kind> = {
   }),
 }
 
-/** As "20260305T143000Z". */
+/** Writes a time like "20260305T143000Z". */
 const compact = (instant: Date) => `${instant.toISOString().slice(0, 19).replace(/[-:]/g, '')}Z`
 
 export function createListFilter(
@@ -75,23 +76,23 @@ export async function ask(filter: string): Promise<MeetingRecord[]> {
   return data
 }
 
-/** Without keeping them: the lists would show a gap. */
+/** Asks for the meetings between two times without storing them, or the lists would show a gap before them. */
 export const askForRange = (
   name: MeetingsKind,
   bounds: Partial<Record<Kind['bound'], Date>>,
 ): Promise<MeetingRecord[]> => ask(createListFilter(kinds[name].type, bounds))
 
-/** The list from its beginning; what is gone on the server goes here, too. */
+/** Asks for the list from its beginning. Meetings that are gone on the server are deleted here, too. */
 async function load(name: MeetingsKind): Promise<void> {
   const list = kinds[name]
   list.isOpened = true
-  // The next login asks for it.
+  // The list is asked for after the next login.
   if (!store.getters['meeting/isLoggedIn']) return
   try {
     const now = new Date(serverNow())
     const [records, running] = await Promise.all([
       ask(createListFilter(list.type)),
-      // The upcoming ones don't include those that should have begun.
+      // The server's upcoming meetings lack those that should have begun by now, so these are asked for as well.
       name === 'scheduled'
         ? ask(createListFilter(MeetingListType.PAST, { date_from: subDays(now, 1), date_to: now }))
         : [],
@@ -102,7 +103,7 @@ async function load(name: MeetingsKind): Promise<void> {
     commit('meeting/STORE_MEETINGS', [...records, ...running])
     setListError(name, '')
     commit('meeting/SET_FIELDS', { [list.fetched]: true })
-    // Later pages that the user has loaded stay.
+    // Pages that the user has loaded before stay in the list.
     if (!list.lastStart || isWhole || !isWithin(name, lastStart, list.lastStart)) {
       list.lastStart = lastStart
       commit('meeting/SET_FIELDS', { [list.allFetched]: isWhole })
@@ -119,12 +120,13 @@ function setListError(name: MeetingsKind, message: string): void {
   commit('meeting/SET_FIELDS', { listErrors: { ...store.state.meeting.listErrors, [name]: message } })
 }
 
-/** Whether a page that ends there has what begins at that time. */
+/** Whether a meeting with that start belongs on a page that ends at `end`. */
 const isWithin = (name: MeetingsKind, start: string, end: string) =>
   name === 'scheduled' ? start < end : start > end
 
 /**
- * What has ended before its time comes with the upcoming ones.
+ * Deletes meetings that the server no longer lists. One that has ended before its planned time is listed with the upcoming
+ * ones.
  * @param end of the part of the list that the reply covers, unless that is all
  */
 function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, end?: string): void {
@@ -142,7 +144,9 @@ function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, end?: stri
 export const fetchListScheduled = (): Promise<void> => load('scheduled')
 export const fetchListPrevious = (): Promise<void> => load('previous')
 
-/** The next page. It begins with the second in which the last one ended, since several meetings may start in it. */
+/**
+ * Asks for the next page. It begins with the second in which the last one ended, since several meetings may start in it.
+ */
 export function fetchMore(name: MeetingsKind): Promise<void> {
   const list = kinds[name]
   return (list.next ??= fetchNext(name).finally(() => (list.next = undefined)))
@@ -160,11 +164,14 @@ async function fetchNext(name: MeetingsKind): Promise<void> {
     const isLast = records.length < MEETINGS_IN_REPLY || (!isNew && list.lastStart === before)
     if (isLast) commit('meeting/SET_FIELDS', { [list.allFetched]: true })
   } catch {
-    // The user asks again.
+    // The user can ask for the page again.
   }
 }
 
-/** A meeting that came by itself may lie behind the loaded pages, and the days before it would look free. */
+/**
+ * Loads the pages up to the last known meeting. A meeting that came by an event may lie behind the loaded pages, and the
+ * days before it would look free.
+ */
 export async function fillGap(name: MeetingsKind): Promise<void> {
   const list = kinds[name]
   const hasGap = () => {
@@ -177,7 +184,7 @@ export async function fillGap(name: MeetingsKind): Promise<void> {
   }
 }
 
-/** What the user may have to be reminded of until the next midnight, and right after it. */
+/** Asks for the meetings of which the user may have to be reminded until the next midnight, and right after it. */
 export async function fetchListScheduledToday(): Promise<void> {
   const now = new Date(serverNow())
   const until = addMinutes(endOfDay(now), LONGEST_LEAD_TIME)
@@ -185,7 +192,10 @@ export async function fetchListScheduledToday(): Promise<void> {
   commit('meeting/STORE_MEETINGS', await ask(filter))
 }
 
-/** The occurrences that are still to come, in place of those that were known. The one that is due or on isn't among them. */
+/**
+ * Replaces the occurrences of a series that are still to come by those of the server. An occurrence that is due or running
+ * isn't among them.
+ */
 export async function fetchListRecurring(seriesId: string): Promise<void> {
   const filter = `list_type=${MeetingListType.UPCOMING}`
   const { data } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
@@ -201,7 +211,7 @@ export async function fetchListRecurring(seriesId: string): Promise<void> {
   commit('meeting/STORE_MEETINGS', data)
 }
 
-/** After each login: the reminders' meetings, and the lists that are in use. */
+/** Runs after each login: asks for the meetings of the reminders, and for the lists that are in use. */
 export function refreshLists(): void {
   void fetchListScheduledToday().catch(() => undefined)
   for (const name of ['scheduled', 'previous'] as const) if (kinds[name].isOpened) void load(name)

@@ -18,7 +18,7 @@ import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#u
 
 const known = (id: string): Meeting | undefined => store.state.meeting.meetings.get(id)
 
-/** The whole record; for a series its occurrences, and the next of them as the answer. */
+/** Asks for the whole record of a meeting. For a series it asks for the occurrences, and gives the next of them. */
 export async function fetchMeeting(id: string): Promise<Meeting | undefined> {
   const record = await ConnectorModule.request('get', { id })
   if (isSeries(record)) {
@@ -35,7 +35,7 @@ async function loadInfo(id: string): Promise<void> {
   try {
     await fetchMeeting(id)
   } catch (error) {
-    // It was deleted while the link was lost.
+    // A 404 says that the meeting was deleted while the link was lost.
     if (error instanceof MeetingRequestError && error.refusal?.status === 404) {
       forgetMeeting(id)
       return
@@ -61,7 +61,7 @@ async function loadNumbers(id: string): Promise<void> {
   commit('meeting/STORE_MEETINGS', [{ id, listDID: numbers.map(({ did }) => did) }])
 }
 
-/** Shows it in the details, and loads what they lack. */
+/** Selects the meeting that the details show, and loads what is missing in them. */
 export function selectMeeting(id: string): void {
   commit('meeting/SET_FIELDS', { selectedMeetingId: id })
   const meeting = known(id)
@@ -71,7 +71,7 @@ export function selectMeeting(id: string): void {
   if (!meeting.listDID) void loadNumbers(id)
 }
 
-/** After an absence: what is in view or in the form is asked for at once, the rest when it is next selected. */
+/** Runs after a lost link: what is in view or in the form is asked for at once, the rest when it is next selected. */
 export function refreshDetails(): void {
   const { meetings, selectedMeetingId: id, editedMeeting } = store.state.meeting
   const others = [...meetings.values()].filter((meeting) => meeting.isComplete && meeting.id !== id)
@@ -85,18 +85,18 @@ export function refreshDetails(): void {
   void loadParticipants(id)
 }
 
-/** Who belongs to the meeting that the user is in: the rooms tell only who is there. */
+/** Asks who belongs to the meeting that the user is in, since its rooms tell only who is there. */
 export async function listJoinedPeople(): Promise<void> {
   const session = engine('meetingSession')
   const { id } = session.meetingData ?? {}
   if (!id) return
-  // The next login asks again.
+  // If this fails, it is asked again after the next login.
   const people = await ConnectorModule.request('listParticipant', { id }).catch(() => [])
   if (session.meetingData?.id === id) useParticipantsStore().addListed(people)
 }
 
 /**
- * Answers the link by which others join, or nothing where the join failed.
+ * Joins a meeting. Returns the link by which others join, or nothing where the join failed.
  * @param signal ends when the user no longer wants to
  */
 export async function joinMeeting(
@@ -112,7 +112,7 @@ export async function joinMeeting(
     const { resourceId: resource_id } = store.state.meeting
     const payload = await ConnectorModule.request('joinByNumber', { number, email, resource_id })
     if (signal?.aborted) return undefined
-    // The reminder of this meeting.
+    // The notice that reminds of this meeting has its number as id.
     toast.dismiss(number)
     session.initialize({ response: { payload } }, choice)
     void listJoinedPeople()
@@ -124,11 +124,12 @@ export async function joinMeeting(
 }
 
 /**
- * Starts it and joins it.
+ * Starts a meeting and joins it.
  * @param number for a meeting that may be in no list by now
  */
 export async function startMeeting(id: string, number = known(id)?.number): Promise<string | undefined> {
-  // Or everybody would be called to a meeting whose organizer can't come.
+  // The meeting isn't started where the user can't join, or everybody would be called to a meeting whose organizer can't
+  // come.
   if (!mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingStartMeetingId: id })
   try {
@@ -144,7 +145,7 @@ export async function startMeeting(id: string, number = known(id)?.number): Prom
   }
 }
 
-/** For everybody. The user leaves once the server has ended it. */
+/** Ends the meeting for everybody. The user leaves once the server has ended it. */
 export async function endMeeting(id = engine('meetingSession').meetingData?.id ?? ''): Promise<void> {
   commit('meeting/SET_FIELDS', { requestingEndMeeting: true })
   try {
@@ -159,7 +160,7 @@ export async function endMeeting(id = engine('meetingSession').meetingData?.id ?
   }
 }
 
-/** Somebody has ended it. */
+/** Notes that somebody has ended the meeting. */
 export function noteEnd(id: string): void {
   commit('meeting/STORE_MEETINGS', [{ id, status: MeetingStatus.ENDED }])
   commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
@@ -168,7 +169,7 @@ export function noteEnd(id: string): void {
   engine('meetingSession').handleMeetingEnded(id)
 }
 
-/** @param id a series' for all its occurrences */
+/** @param id of a meeting, or of a series to delete all its occurrences */
 export async function deleteMeeting(id: string): Promise<boolean> {
   try {
     const { deleted } = await ConnectorModule.request('delete', { id })
@@ -182,13 +183,16 @@ export async function deleteMeeting(id: string): Promise<boolean> {
   }
 }
 
-/** Of that meeting, or of one of that series. */
+/** Gives the edit that is going on, if it is of that meeting or of an occurrence of that series. */
 function editOf(id: string): MeetingEdit | undefined {
   const edit = store.state.meeting.editedMeeting
   return edit && [edit.id, edit.meeting.recurring_meeting_id].includes(id) ? edit : undefined
 }
 
-/** It is gone on the server: here, too, with what is kept of it. What the user was changing of it stays, as a new meeting. */
+/**
+ * Deletes a meeting that is gone on the server, with its stored chat and people. What the user was changing of it stays in
+ * the form, as a new meeting.
+ */
 export function forgetMeeting(id: string): void {
   const edit = editOf(id)
   if (edit) {
@@ -198,7 +202,7 @@ export function forgetMeeting(id: string): void {
     toast.warning(t('meeting.edited-meeting-deleted', { meetingName }), { timeout: Infinity })
   }
   commit('meeting/DELETE_MEETING', id)
-  // Without an open store there is nothing to delete.
+  // This fails where the message store isn't open, and then there is nothing to delete.
   void MeetingMessageSQLiteService.deleteMeetingMessages(id).catch(() => undefined)
   void MeetingParticipantSQLiteService.deleteMeetingParticipants(id).catch(() => undefined)
 }

@@ -40,8 +40,8 @@ import { commit, store } from '#ui/state/store.ts'
 const tenant = () => Number(store.state.corvaneInfo?.tenant_code || 1)
 
 /**
- * What the server was last asked to create without an answer, and the meetings that were known by then. It may have done
- * so all the same, and the next try must not do it twice.
+ * The last request to create a meeting that got no answer, and the meetings that were known by then. The server may have
+ * created it all the same, and the next try must not create it twice.
  */
 let unanswered: { request: string; known: ReadonlySet<string> } | null = null
 
@@ -59,14 +59,17 @@ async function findCreated(payload: NewMeetingRecord): Promise<Meeting | undefin
       !known.has(one.id) &&
       one.host_extension === store.state.currentUser.extension &&
       one.name === payload.name &&
-      // The first occurrence may begin later than the series.
+      // A series is compared by its rule, since the first occurrence may begin later than the series.
       (payload.recurrence
         ? one.recurrence === payload.recurrence
         : one.utc_date_time === payload.utc_date_time),
   )
 }
 
-/** Lists it, and gives its record: for a series that was found again, one of its occurrences. */
+/**
+ * Creates a meeting, adds it to the lists and returns its record. For a series that an earlier try has created, that is
+ * the record of one occurrence.
+ */
 async function create(payload: NewMeetingRecord): Promise<Meeting> {
   let record = await findCreated(payload)
   try {
@@ -77,7 +80,7 @@ async function create(payload: NewMeetingRecord): Promise<Meeting> {
     throw error
   }
   const seriesId = record.recurring_meeting_id || (isSeries(record) && record.id)
-  // It is created: what can't be listed now comes with the next login.
+  // The meeting is created by now. If its occurrences can't be listed, they come with the next login.
   if (seriesId) await fetchListRecurring(seriesId).catch(() => undefined)
   else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true }])
   return record
@@ -88,7 +91,7 @@ interface InstantMeeting {
   participants: readonly MeetingParticipantRecord[]
 }
 
-/** Begins a meeting at once and joins it. Answers the link by which others join, or nothing where that failed. */
+/** Begins a meeting at once and joins it. Returns the link by which others join, or nothing where that failed. */
 export async function createMeeting({ isPublic, participants }: InstantMeeting): Promise<string | undefined> {
   if (store.state.meeting.requestingCreateMeeting || !mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
@@ -103,7 +106,7 @@ export async function createMeeting({ isPublic, participants }: InstantMeeting):
       is_public: isPublic ? 1 : 0,
       participants: toRecords(participants),
     })
-    // The form may hold others, who were picked for another meeting than one that a chat begins.
+    // A meeting from a chat has other people than the form, who stay in it.
     const left = store.state.meeting.creatingParticipants.filter((person) => !participants.includes(person))
     commit('meeting/SET_FIELDS', { creatingParticipants: left })
     return await startMeeting(id, number)
@@ -115,7 +118,7 @@ export async function createMeeting({ isPublic, participants }: InstantMeeting):
   }
 }
 
-/** True when it worked; else the form stays as it is. */
+/** Creates the meeting of the form. Returns false when that failed, and leaves the form as it is. */
 export async function scheduleMeeting(): Promise<boolean> {
   const { scheduledMeetingForm, schedulingParticipants, recurringMeetingForm } = store.state.meeting
   commit('meeting/SET_FIELDS', { requestingScheduleMeeting: true })
@@ -133,13 +136,16 @@ export async function scheduleMeeting(): Promise<boolean> {
   }
 }
 
-/** Everybody but the user, who stays in the meeting anyway. */
+/** Gives everybody but the user, who stays in the meeting anyway. */
 const othersIn = ({ participants = [] }: Meeting): MeetingParticipantRecord[] =>
   participants.filter(
     (person) => isExternalParticipant(person) || person.extension !== store.state.currentUser.extension,
   )
 
-/** The next occurrence that is like the others: a new time counts from it on, and the series' own may be long past. */
+/**
+ * Gives the next occurrence that is like the others. A new time for the series counts from it on, and the series' own
+ * start may be long past.
+ */
 function nextOf(meeting: Meeting): Meeting {
   const scheduled: Meeting[] = store.getters['meeting/listScheduled']
   const next = scheduled.find(
@@ -152,7 +158,7 @@ function nextOf(meeting: Meeting): Meeting {
   return next ?? meeting
 }
 
-/** What the meeting or the series is by now, which lists tell only in part. */
+/** Gives the form for the meeting or series as it is stored now. `meeting` fills in what lists lack. */
 function formOfStored({ id, meeting }: Pick<MeetingEdit, 'id' | 'meeting'>): ScheduledMeeting {
   const isSeries = id === meeting.recurring_meeting_id
   return formOf({ ...meeting, ...(isSeries ? nextOf(meeting) : store.state.meeting.meetings.get(id)) })
@@ -172,8 +178,8 @@ export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): v
 }
 
 /**
- * What the user hasn't changed in the form is as it is stored, also when a colleague has changed it since. Of a series it
- * shows the next occurrence, which may have begun meanwhile.
+ * Takes over what has changed on the server in the fields that the user hasn't changed. For a series the form shows the
+ * next occurrence, and that may be another one by now.
  */
 export function renewEdit(): void {
   const { editedMeeting: edit, scheduledMeetingForm: form } = store.state.meeting
@@ -206,7 +212,9 @@ export function cloneMeeting(meeting: Meeting): void {
   })
 }
 
-/** Sends what differs. What the server takes counts as stored, so a second try sends only the rest. */
+/**
+ * Sends what the user has changed. Each part that the server takes counts as stored, so a second try sends only the rest.
+ */
 export async function saveEdit(): Promise<boolean> {
   const { editedMeeting, scheduledMeetingForm: form, schedulingParticipants } = store.state.meeting
   if (!editedMeeting) return false
@@ -236,7 +244,7 @@ export async function saveEdit(): Promise<boolean> {
 
 interface Step {
   send: () => Promise<void>
-  /** What the meeting is once the server has taken it. */
+  /** What has to be changed in the edit once the server has taken this step. */
   stored: Partial<MeetingEdit>
 }
 

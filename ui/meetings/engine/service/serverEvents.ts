@@ -1,4 +1,4 @@
-// What becomes of the things that the meeting server tells unasked.
+// Handles what the meeting server tells unasked.
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -21,7 +21,7 @@ import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** For whoever tells the user. The meeting is known by then. */
+/** Events for whoever notifies the user. The meeting is known by then. */
 export const invitations = new Emitter<{
   /** A meeting that has begun waits for the user. */
   invited: [meeting: Meeting]
@@ -31,12 +31,12 @@ export const invitations = new Emitter<{
 
 const ROLE_TOAST = 'co-organizer-assigned-removed'
 
-/** What the server is asked for after an event may fail: the next login brings it. */
+/** Ignores the failure of a request that follows an event, since the next login asks again. */
 const quietly = (work: Promise<unknown>): void => void work.catch(() => undefined)
 
 async function noteInvitation(name: 'invited' | 'planned', id: string): Promise<void> {
   const meeting = store.state.meeting.meetings.get(id) ?? (await fetchMeeting(id))
-  // Planned by the user, on another device.
+  // The user has planned this meeting themselves, on another device.
   if (name === 'planned' && meeting?.host_extension === store.state.currentUser.extension) return
   commit('meeting/ADD_TO_MEETING_INVITES', id)
   if (meeting) invitations.emit(name, meeting)
@@ -69,7 +69,8 @@ function noteAddition(id: string, added: readonly MeetingParticipantRecord[]): v
 function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): void {
   noteGonePerson(id, gone)
   if (isUser(gone)) {
-    // A series' own id was counted. One of its occurrences may still have the user.
+    // The invitation may have been noted by the series' id. An occurrence that was changed apart from the series may still
+    // have the user.
     commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
     for (const meeting of meant(id)) forgetMeeting(meeting.id)
   }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// The meeting service against the sandbox's meeting server: lists, forms, and what a lost link costs.
+// The meeting service against the sandbox's meeting server: lists, forms, and what happens when the link is lost.
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
 import { addHours } from 'date-fns'
@@ -54,7 +54,7 @@ const fillForm = (fields: object) =>
   })
 
 beforeAll(async () => {
-  // The shortest waits before a new link.
+  // The waits before a new link depend on chance: 0 makes them the shortest.
   vi.spyOn(Math, 'random').mockReturnValue(0)
   commit('socket/SET_SERVER_IP', 'pbx.larkfield.test')
   await dispatch('socket/storeUserEmail', nora.email)
@@ -125,14 +125,14 @@ test('a series until a date has its last occurrence, and one that moves leaves t
 
   editMeeting(second)
   fillForm({ time: '16:30' })
-  // What is looked at meanwhile is no part of the edit.
+  // Selecting another meeting doesn't change which one is edited.
   commit('meeting/SET_FIELDS', { selectedMeetingId: first.id })
   expect(await saveEdit()).toBe(true)
   const now = plans().map(({ utc_date_time }) => utc_date_time)
   expect(now.filter((start, at) => start !== starts[at])).toHaveLength(1)
   const stored = control.stored.find(({ id }) => id === second.id)!
   expect([stored.name, stored.participants.length, stored.is_exception]).toEqual(['Plans', 3, 1])
-  // From now on it goes its own way.
+  // The changed occurrence is left out of later changes to its series.
   editMeeting(first, { isWholeSeries: true })
   fillForm({ name: 'New plans' })
   expect(await saveEdit()).toBe(true)
@@ -218,7 +218,7 @@ test('an edit that a restart has brought back shows what colleagues have changed
 })
 
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
-  // One that is due stays where it is.
+  // An occurrence that is due keeps its time, so only those ahead count.
   const isAhead = (one: Meeting) => localeDate(one) > new Date()
   const standUps = () =>
     listed().filter((one) => one.name === 'Stand-up' && !one.is_exception && isAhead(one))
@@ -587,7 +587,7 @@ test('a refused sign-in is tried again once the clock was set, and not before', 
   initialize()
   await expect.poll(refused).toBe(true)
   await dispatch('socket/storeUserPassword', nora.password)
-  // Each begins a minute.
+  // Each call of `initialize` stands for a new minute.
   initialize()
   expect(store.state.meeting.socketState).toBe(SocketState.CONNECTED)
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
@@ -603,7 +603,7 @@ test('a meeting is due and over by the PBXâ€™s time, however slow this computerâ
   const isListed = () => listed().some(({ name }) => name === 'Soon')
   await expect.poll(isListed).toBe(true)
   noteServerTime(Date.now() + 12 * 3_600_000)
-  // Begins a minute.
+  // This call stands for a new minute.
   initialize()
   expect(isListed()).toBe(false)
 })

@@ -1,4 +1,5 @@
-// The chat of the meeting that the user is in. Who has written is looked up when it is shown: names come later than words.
+// The chat of the meeting that the user is in. Messages name their sender only by uuid, since people's names can come
+// later than their messages.
 import { defineStore } from 'pinia'
 import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
@@ -16,15 +17,15 @@ export interface MeetingChatFile {
   readonly name: string
   /** In bytes; 0 while unknown. */
   size: number
-  /** The MIME type; empty until the server was asked. */
+  /** The MIME type; empty until the server was asked for it. */
   type: string
-  /** Checked: https, without credentials. */
+  /** An https address without credentials, which was checked. */
   url: string
-  /** Where an own file goes. */
+  /** The address to which the user's own file is uploaded. */
   uploadUrl?: string
-  /** While it is here: an own file until it is there, and one that was downloaded. */
+  /** The file itself, while the page has it: an own file until it is uploaded, and one that was downloaded. */
   content?: Blob | undefined
-  /** What the meeting's server has for a picture, checked. */
+  /** The picture that the meeting's server has for this address, checked. */
   picture?: Blob | undefined
   status: FileStatus
   /** In percent. */
@@ -44,10 +45,10 @@ export const useMeetingChatStore = defineStore('meetingChat', {
     messages: [] as MeetingChatMessage[],
     /** The user's own texts that the room hasn't repeated yet. */
     onTheirWay: [] as MeetingChatMessage[],
-    /** Those that show right now. */
+    /** The reactions that show right now. */
     reactions: [] as MeetingReaction[],
     readMessages: 0,
-    /** The user has just opened the panel, to write. */
+    /** Whether the user has just opened the panel, whose text box then takes the focus. */
     takesFocus: false,
   }),
   getters: {

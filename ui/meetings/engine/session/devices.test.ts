@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What was chosen is used whenever it is there.
+// Devices that the user has chosen are used whenever they are there.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setDefaultAudioDevices, updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
@@ -73,7 +73,7 @@ test('the chosen camera takes over again from the one that stood in for it', asy
     'desk camera',
     [[true]],
   ])
-  // It drops out, and is there again before anybody has looked.
+  // The camera drops out, and is back before any list of devices has lacked it.
   vi.mocked(hasStandIn).mockReturnValueOnce(true)
   await plugIn(...laptop, 'desk camera')
   await plugIn(...laptop, 'desk camera')

@@ -11,10 +11,10 @@ import { joinedForm } from '#ui/meetings/engine/service/forms.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 export interface JoinRefusal {
-  /** Of the answer; 0 where none came. */
+  /** The status of the server's answer; 0 where none came. */
   status: number
   message: string
-  /** While the organizer isn't there yet. */
+  /** The meeting for which the guest has to wait, while its organizer isn't there yet. */
   meeting?: WaitingMeetingRecord
 }
 
@@ -28,7 +28,7 @@ function joinUrl(number: string, email: string): URL {
   return url
 }
 
-/** Rejects only where the signal has ended it. */
+/** Returns the meeting's data or why the guest can't join. Rejects only when the signal has ended it. */
 export async function askToJoin(
   number: string,
   email: string,
@@ -41,7 +41,7 @@ export async function askToJoin(
     if (response.ok && hasForm(body, joinedForm)) return body as unknown as OngoingMeetingData
     if (status === ORGANIZER_IS_MISSING)
       return { status, message, meeting: { ...unknownMeeting, ...(hasForm(body, waitingForm) && body) } }
-    // An answer that says nothing is none.
+    // A successful answer without the meeting's data counts as none.
     return { status: response.ok ? 0 : status, message }
   } catch (error) {
     signal.throwIfAborted()

@@ -1,7 +1,10 @@
-// What a meeting's media connections may ask for their way through firewalls.
+// The ICE servers that help a meeting's media connections through firewalls.
 import { isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 
-/** An address, or a record with one or several. One without any would end every connection, so it is left out. */
+/**
+ * Reads an address, or a record with one or several. A server without an address would make every connection fail, so it
+ * is left out.
+ */
 function readServers(entry: unknown): RTCIceServer[] {
   const record: Record<string, unknown> = isRecord(entry) ? entry : { url: entry }
   const { url, urls = url, username, credential } = record

@@ -1,4 +1,4 @@
-// Everything that carries a meeting. It loads with the first joining.
+// The five parts that carry a meeting. They load when the user first joins one.
 import * as audio from '#ui/meetings/engine/audio/index.ts'
 import * as chat from '#ui/meetings/engine/chat/index.ts'
 import * as recording from '#ui/meetings/engine/recording/index.ts'
@@ -6,10 +6,10 @@ import * as screens from '#ui/meetings/engine/screens/index.ts'
 import type { MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import * as video from '#ui/meetings/engine/video/index.ts'
 
-/** In the order in which they are left: a recording ends while there is still something to record. */
+/** The parts in the order in which they are left: a recording ends while there is still something to record. */
 export const mediaEngines: readonly MeetingEngine[] = [recording, audio, video, screens, chat]
 
-/** Ahead of the joining, which otherwise loads them beside the first pictures. */
+/** Loads the parts' libraries before the user joins, which would otherwise compete with the first pictures. */
 export const loadLibraries = (): Promise<unknown> =>
   Promise.all([
     import('#ui/calls/engine/softphone/sipAgent.ts'),

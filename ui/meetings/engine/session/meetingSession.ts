@@ -1,4 +1,5 @@
-// The user's meeting as the rest of the program reaches it. What carries one loads with the first joining.
+// The user's meeting as the rest of the program reaches it. The parts that carry a meeting load when the user first joins
+// one.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { askToJoin } from '#ui/meetings/engine/session/guestJoin.ts'
@@ -39,7 +40,7 @@ export const meetingSession: MeetingSession = {
     const answer = await askToJoin(meetingNumber, email, signal).catch(() => undefined)
     if (!answer || signal.aborted) return
     if ('status' in answer) ongoing.errorDescription = answer
-    // Nothing of its own came from another tab or form meanwhile: a second answer starts nothing.
+    // The user may have joined by another tab or form meanwhile: then this answer starts nothing.
     else if (mayJoin()) await joinMeetingServices(answer, { ...guest, email, isExternal: true })
   },
   updateOngoingMeetingData(data) {
@@ -47,7 +48,7 @@ export const meetingSession: MeetingSession = {
   },
   handleMeetingEnded(id) {
     if (!ongoing.isInMeeting || ongoing.meetingData?.id !== id) return
-    // Whoever ends it knows, and a guest gets a page that says so.
+    // Whoever has ended the meeting knows it, and a guest sees a page that says so.
     if (!ongoing.isExternalJoin && !store.state.meeting.requestingEndMeeting)
       toast.info(t('meeting.meeting-ended-organizer'), { timeout: 5000 })
     void leaveServices('ended')

@@ -1,4 +1,4 @@
-// Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
+// Joins a meeting and leaves it again. The user is in one meeting at a time, and whatever is started for it ends with it.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { onSleep } from '#ui/foundation/system/sleep.ts'
@@ -27,11 +27,11 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { forgetSecondMeeting, refuseSecondMeeting } from '#ui/state/secondMeeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** Who joins. A colleague is known by the session. */
+/** The person who joins. A colleague's name and address are known from the sign-in. */
 interface Joiner {
   displayName: string
   email: string
-  /** A guest's, as a data address. */
+  /** A guest's photo, as a data address. */
   picture?: string | undefined
   choice?: JoinChoice | undefined
   isExternal: boolean
@@ -39,7 +39,7 @@ interface Joiner {
 
 interface Joining {
   end: AbortController
-  /** Once they have begun. */
+  /** The parts that carry the meeting, once they are loaded. */
   engines: readonly MeetingEngine[]
 }
 
@@ -50,9 +50,9 @@ const participants = useParticipantsStore(pinia)
 let current: Joining | undefined
 let leaving: Promise<void> | undefined
 
-/** Two meetings at one desk would hear each other. */
+/** Whether another tab is in a meeting. Two meetings at one desk would hear each other. */
 let isInOtherTab = false
-// A guest's form shows without it.
+// `otherTabs.ts` is loaded later, so that a guest's form needn't wait for it.
 void import('#ui/foundation/system/otherTabs.ts').then(({ followOtherTabs, tellOtherTabs }) => {
   tellOtherTabs('meeting', () => ongoing.isInMeeting)
   followOtherTabs('meeting', (isSo) => {
@@ -63,13 +63,16 @@ void import('#ui/foundation/system/otherTabs.ts').then(({ followOtherTabs, tellO
 
 const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
 
-/** Whoever is about to join needn't wait for it then. After a failure the joining tries again, and tells the user. */
+/**
+ * Loads what a meeting needs before the user joins, so that they needn't wait for it then. After a failure the joining
+ * tries again, and tells the user.
+ */
 export const prepareMeeting = (): Promise<unknown> =>
   loadMediaEngines()
     .then(({ loadLibraries }) => loadLibraries())
     .catch(() => undefined)
 
-/** Refuses with a word to the user while there is a meeting. */
+/** Tells the user, and returns false, while they are in a meeting already. */
 export function mayJoin(): boolean {
   if (!current && !isInOtherTab) return true
   refuseSecondMeeting()
@@ -107,16 +110,17 @@ export async function joinMeetingServices(
     },
     signal: joining.end.signal,
   }
-  // One that is on stays on. It may also be on for the page before another meeting.
+  // A camera that is on stays on. It may also be on for the page before another meeting, and then goes off unless it was
+  // chosen here.
   const isCameraWanted = choice?.camera ?? false
   if (isCameraWanted !== ownSide.cameraEnabled) void setCameraEnabled(isCameraWanted)
-  // A reload, or the window's end.
+  // The page is hidden for good when it is reloaded or its window closes.
   window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
   const stayAwake = onSleep(() => joining.engines.forEach((engine) => engine.rest?.()))
   joining.end.signal.addEventListener('abort', stayAwake)
   keepReadMarks(joining.end.signal)
   void openLive()
-  // Not everybody comes by the page that asks for them.
+  // The page before the meeting lists the devices, but not everybody comes by it.
   void updateVideoDevices()
   void followJoinWishes(meeting.signal)
 
@@ -133,7 +137,7 @@ export async function joinMeetingServices(
   void runEach(joining.engines, (engine) => engine.join(meeting))
 }
 
-/** A question that goes with the meeting: the next one is another one's. */
+/** Asks a question that closes when the meeting ends, since it doesn't concern the next one. */
 export const askInMeeting = (question: ConfirmOptions): Promise<boolean> =>
   useConfirmDialog().confirm(question, current?.end.signal)
 
@@ -148,7 +152,7 @@ async function openLive(): Promise<void> {
   await openRoute({ name: RouteNames.MEETING_LIVE })
 }
 
-/** One that fails stops no other. Each is called before this returns. */
+/** Runs all parts of the meeting. One that fails stops no other. All have been called when this returns its promise. */
 async function runEach(
   engines: readonly MeetingEngine[],
   run: (engine: MeetingEngine) => unknown,
@@ -161,7 +165,7 @@ async function runEach(
       logger.media.error('A part of the meeting failed', { error: String(result.reason) })
 }
 
-/** One promise for all who want to leave. Microphone and camera are free when this returns. */
+/** Leaves the meeting. All who call this get the same promise. Microphone and camera are free when this returns it. */
 export function leaveServices(why: 'left' | 'ended' = 'left'): Promise<void> {
   const joining = current
   if (joining) {
@@ -182,7 +186,7 @@ async function leave({ engines }: Joining, why: 'left' | 'ended'): Promise<void>
   closeDialogs()
   const left = runEach(engines, (engine) => engine.leave())
   ongoing.meetingLeftOrEnded = why
-  // Whoever is elsewhere, or has signed out, stays there.
+  // Users who are on another screen, or have signed out, stay there.
   if (!ongoing.isExternalJoin && currentRoute()?.name === RouteNames.MEETING_LIVE)
     void openRoute({ name: RouteNames.MEETING_CREATE })
   await left
@@ -192,7 +196,7 @@ async function leave({ engines }: Joining, why: 'left' | 'ended'): Promise<void>
 function clearMeeting(): void {
   const { meetingData, meetingLeftOrEnded, isExternalJoin } = ongoing
   ongoing.$reset()
-  // The page on which a guest ends names it.
+  // The page that a guest sees at the end names the meeting.
   if (isExternalJoin) ongoing.$patch({ meetingData, meetingLeftOrEnded, isExternalJoin })
   ownSide.$patch({
     microphoneEnabled: false,
@@ -214,7 +218,7 @@ function clearMeeting(): void {
   commit('meeting/SET_FIELDS', { meetingShortcutsEnabled: false })
 }
 
-/** At once: the others take a while to learn that the user has gone. */
+/** Closes the meeting's dialogs at once, while the others take a while to learn that the user has gone. */
 function closeDialogs(): void {
   commit('meeting/SET_FIELDS', {
     leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE,

@@ -8,30 +8,30 @@ export type MeetingPanel = 'chat' | 'participants' | 'statistics'
 export const useOngoingMeetingStore = defineStore('ongoingmeeting', {
   ends: 'user',
   state: () => ({
-    /** Null while the user is in no meeting. A guest's stays for the page that tells how it ended. */
+    /** Null while the user is in no meeting. For a guest it stays until the end, since the last page names the meeting. */
     meetingData: null as OngoingMeetingData | null,
-    /** The user is in it as a guest, without a link to the meeting server. */
+    /** Whether the user is in the meeting as a guest, without a link to the meeting server. */
     isExternalJoin: false,
     /** Why a guest can't join: 412 while the organizer isn't there yet, 0 where no answer came. */
     errorDescription: null as { status: number; message: string; meeting?: WaitingMeetingRecord } | null,
     meetingLeftOrEnded: '' as 'left' | 'ended' | '',
-    /** Beside the meeting, also after a while in the small window. */
+    /** The panel beside the meeting. It is open again after the meeting was in the small window. */
     openPanel: null as MeetingPanel | null,
-    /** The panel of participants asks whom to invite. */
+    /** Whether the panel of participants shows the form that invites others. */
     isInviting: false,
-    /** Whom the user has picked to be invited: by extension, and by e-mail address. */
+    /** The extensions and e-mail addresses of those whom the user has picked to be invited. */
     pickedColleagues: [] as string[],
     pickedAddresses: [] as string[],
-    /** Who was invited during this meeting and hasn't come yet. */
+    /** Those who were invited during this meeting and haven't come yet. */
     invited: [] as MeetingParticipantRecord[],
-    /** By extension: who was invited a second time. */
+    /** The extensions of those who were invited a second time. */
     reinvited: [] as string[],
   }),
   getters: {
     isInMeeting: ({ meetingData, meetingLeftOrEnded }): boolean =>
       meetingData !== null && meetingLeftOrEnded === '',
     organizerUuid: ({ meetingData }): string => meetingData?.host_uuid ?? '',
-    /** Of this meeting: "raiseHand", "multipleOrganizers" or "reactions". */
+    /** Whether this meeting has a feature: "raiseHand", "multipleOrganizers" or "reactions". */
     hasFeature:
       ({ meetingData }) =>
       (wanted: string): boolean =>

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What of the user's camera may leave the computer, and that none stays open unseen.
+// Which pictures of the user's camera may leave the computer, and that no camera stays open unseen.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'

@@ -14,7 +14,7 @@ import { pinia } from '#ui/state/pinia.ts'
 
 interface Picture {
   readonly stream: MediaStream
-  /** Whether it has a background in place of the room. */
+  /** Whether the picture has a background in place of the room. */
   readonly isDressed?: boolean
   readonly stop: () => void
 }
@@ -22,7 +22,10 @@ interface Picture {
 const ownSide = useOwnSideStore(pinia)
 
 let current: Picture | undefined
-/** Each wish ends the one before, also while that is still being granted. */
+/**
+ * Ends when the user switches the camera, or chooses another camera or background: what is still being opened then is
+ * closed.
+ */
 let lastWish = new AbortController()
 let isOpening = false
 let isStandIn = false
@@ -68,7 +71,7 @@ async function openCamera(): Promise<Picture> {
 async function takePicture(signal: AbortSignal): Promise<Picture> {
   const camera = await openCamera()
   const { videoBackgroundEffect: effect } = ownSide
-  // A background can take long to load: the camera doesn't wait for it to go off.
+  // A background can take long to load. If the user switches the camera off meanwhile, it goes off at once.
   signal.addEventListener('abort', camera.stop)
   try {
     signal.throwIfAborted()
@@ -80,7 +83,7 @@ async function takePicture(signal: AbortSignal): Promise<Picture> {
     camera.stop()
     throw error
   } finally {
-    // From here on it goes off with its picture.
+    // From here on the camera is closed with its picture.
     signal.removeEventListener('abort', camera.stop)
   }
 }
@@ -112,7 +115,7 @@ async function dress(camera: Picture, effect: string, signal: AbortSignal): Prom
   }
 }
 
-/** It was unplugged, or another program has it. */
+/** Opens the camera again after it was unplugged, or another program has taken it. */
 async function replaceLost(): Promise<void> {
   const opening = setCameraEnabled(true)
   const { signal } = lastWish
@@ -128,8 +131,8 @@ function show(picture: Picture | undefined): void {
 }
 
 /**
- * Switched on once more, it takes up another device or background. Until then the last picture goes on, unless it shows the
- * room and a background was chosen.
+ * Switches the camera. When it is on already, this takes up another device or background. Until then the last picture goes
+ * on, unless it shows the room and a background was chosen.
  */
 export async function setCameraEnabled(isWanted: boolean): Promise<void> {
   lastWish.abort()
@@ -151,7 +154,7 @@ export async function setCameraEnabled(isWanted: boolean): Promise<void> {
   ownSide.cameraEnabled = picture !== undefined
 }
 
-/** This picture can't be shown any more. Where another is on its way, that one is still wanted. */
+/** Ends a picture that can't be shown any more. If another one is being opened, that is still wanted. */
 export function dropPicture(stream: MediaStream): void {
   if (current?.stream !== stream) return
   if (isOpening) show(undefined)
@@ -169,7 +172,7 @@ export async function setVideoBackgroundEffect(effect: string): Promise<void> {
   if (ownSide.cameraEnabled) await setCameraEnabled(true)
 }
 
-/** Opens the camera for a moment: only a page that may do so learns the devices' names. */
+/** Opens the camera for a moment, since only a page that may use cameras learns their names. */
 export async function getVideoDevicesPermissions(): Promise<void> {
   const camera = await openCamera().catch(() => undefined)
   camera?.stop()

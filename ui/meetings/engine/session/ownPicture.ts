@@ -1,11 +1,11 @@
-// The user's photo, which the others in a meeting have from the user's own client.
+// The user's photo, which the user's own client gives to the others in a meeting.
 import { dataUrlToFile } from '#ui/files/localFiles.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
-/** A guest has chosen it on the page before the meeting; a colleague's is in the directory. */
+/** Loads the photo. A guest has chosen it on the page before the meeting; a colleague's is in the directory. */
 export async function loadOwnPicture(): Promise<Blob | undefined> {
   const { avatar = '', internalUser } = useParticipantsStore(pinia).own ?? {}
   if (!internalUser) return avatar ? dataUrlToFile(avatar, '') : undefined

@@ -9,10 +9,16 @@ export const AudioStates = {
 } as const
 export type AudioStates = (typeof AudioStates)[keyof typeof AudioStates]
 
-/** Only 'blocked' is for the user to change; a click on the camera asks again after all others. */
+/**
+ * What is known of a permission. Only 'blocked' has to be changed in the browser's settings; in all other cases a click on
+ * the camera asks again.
+ */
 export type DevicePermission = 'unknown' | 'accepted' | 'dismissed' | 'in use' | 'not found' | 'blocked'
 
-/** The own pictures lie in `public/`, one that the user has chosen in the page storage. */
+/**
+ * The effects beside the program's pictures in `public/`, which go by their names. A picture that the user has chosen is
+ * in the page storage.
+ */
 export const MeetingVirtualBackground = { NONE: 'none', BLUR: 'blur', CUSTOM: 'custom' } as const
 
 export const useOwnSideStore = defineStore('meetingUser', {
@@ -24,31 +30,31 @@ export const useOwnSideStore = defineStore('meetingUser', {
   },
   state: () => ({
     microphoneEnabled: false,
-    /** The user's last wish, also while the camera is being opened. It goes off when the camera can't be had. */
+    /** Whether the user wants the camera on, also while it is being opened. It goes off when the camera can't be had. */
     cameraEnabled: false,
-    /** As it is sent, with its background. */
+    /** The user's picture as it is sent, with its background. */
     ownVideo: null as MediaStream | null,
     videoPermission: 'unknown' as DevicePermission,
-    /** Also one that the page may not use. */
+    /** Whether there is a microphone, even one that the page may not use. */
     hasMicrophone: true,
     videoInputDevices: [] as MediaDeviceInfo[],
-    /** Device ids; empty for the system's choice. */
+    /** The chosen devices' ids; empty for the system's choice. */
     selectedVideoInputDevice: '',
     selectedAudioInputDevice: '',
     selectedAudioOutputDevice: '',
 
     audioState: AudioStates.AudioDisconnected as AudioStates,
-    /** Nobody hears the user right now, nor the other way round. It comes back by itself. */
+    /** Whether the sound is interrupted, so that nobody hears the user, nor the user them. It comes back by itself. */
     isSoundLost: false,
     pushToTalkEnabled: false,
     noiseSuppressionEnabled: false,
 
-    /** "none", "blur", "custom" or the name of one of our pictures. */
+    /** "none", "blur", "custom" or the name of one of the program's pictures. */
     videoBackgroundEffect: MeetingVirtualBackground.NONE as string,
     incomingVideoEnabled: true,
     hideCarouselOnScreenShare: true,
     reactionsEnabled: true,
-    /** Uuids; empty for nobody. */
+    /** The participants' uuids; empty for nobody. */
     pinnedParticipant: '',
     displayedParticipant: '',
   }),

@@ -1,4 +1,4 @@
-// Who is in the meeting, by what name, in what role and order.
+// Who is in a meeting, and with which name, role and place in the order.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import '#ui/meetings/engine/register.ts'
@@ -40,7 +40,7 @@ test('whoever talks comes first, then whoever spoke last', () => {
   say('dan', true)
   expect(order()).toEqual(['dan', 'ann', 'ben', 'cleo'])
   say('cleo', true)
-  // Two who talk at once don't change places.
+  // Two who talk at once keep their places.
   expect(order()).toEqual(['cleo', 'dan', 'ann', 'ben'])
   say('dan', false)
   expect(order()).toEqual(['cleo', 'dan', 'ann', 'ben'])
@@ -86,7 +86,7 @@ test('a colleague is known by the extension, never by an e-mail address', () => 
     { uuid: 'b', email: 'tomasz@larkfield.test', role: Role.REGULAR },
   ])
   people.addOrUpdateParticipant({ uuid: 'c', displayName: '102' })
-  // The room has the name first, and the list the address.
+  // The room tells the name first, and then the list tells the address.
   people.addOrUpdateParticipant({ uuid: 'd', displayName: 'tomasz' })
   for (const name of ['', 'tomasz'])
     people.addListed([{ uuid: 'd', email: 'x@shop.test', name, role: Role.REGULAR }])
@@ -128,7 +128,7 @@ test('a guest who comes back is listed once, and whoever shares the address as w
   expect(listed()).toEqual(['own', 'second', 'third'])
   for (const uuid of ['second', 'third']) go(uuid)
   expect(listed()).toEqual(['own', 'third'])
-  // Their words keep their name.
+  // The name stays known for the messages of somebody who has left.
   expect(find('first').displayName).toBe('Oliver')
 })
 

@@ -1,4 +1,4 @@
-// Everybody in the meeting, joined from all who know something about them: the meeting server, the rooms and the chat.
+// Everybody in the meeting. The meeting server, the rooms and the chat each tell a part of what is known of a person.
 import { defineStore } from 'pinia'
 import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -9,27 +9,32 @@ import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
 import { store } from '#ui/state/store.ts'
 
 export interface MeetingParticipant {
-  /** This person's, in this meeting. */
+  /** Names this person in this meeting alone. */
   readonly uuid: string
-  /** On tiles and in lists; it can come later than the person. */
+  /** The name on tiles and in lists. It can come later than the person. */
   displayName: string
   email: string
   extension: string
   role: Role
-  /** A colleague. */
+  /** Whether this is a colleague. */
   internalUser: boolean
   presence: { video: boolean; audio: boolean; chat: boolean; screen: boolean }
   audioStatus: AudioStatusRecord
   raisedHand: boolean
-  /** An address that can be shown as it is; empty for none. A colleague's photo is in the directory. */
+  /** The address of the photo, which can be shown as it is; empty for none. A colleague's photo is in the directory. */
   avatar: string
-  /** It is on, also while nobody here sees it. */
+  /** Whether the camera is on, even while nobody here sees its picture. */
   hasCamera: boolean
-  /** The camera's picture, once it has been shown and while it is sent. It moves for as long as this person is shown. Not watched in depth: a stream is no plain record. */
+  /**
+   * The camera's picture, once it has been shown and while it is sent. It moves for as long as this person is shown. It
+   * isn't watched in depth, since a stream is no plain record.
+   */
   video: MediaStream | null
-  /** In seconds since the epoch: 0 while talking, -1 for those who haven't spoken. */
+  /**
+   * When this person last stopped talking, in seconds since the epoch: 0 while they talk, -1 if they haven't talked yet.
+   */
   endSpeakingTime: number
-  /** An organizer has taken this person out of the meeting. */
+  /** Whether an organizer has taken this person out of the meeting. */
   deleted: boolean
 }
 
@@ -60,7 +65,7 @@ const newParticipant = (uuid: string): MeetingParticipant => ({
 export const isPresent = ({ presence: { video, audio, chat }, deleted }: MeetingParticipant): boolean =>
   !deleted && (video || audio || chat)
 
-/** By more than an address: guests give their name only to the room. */
+/** Whether more than an address is known of somebody. Guests give their name only to the room. */
 export const isNamed = ({ uuid, displayName }: Pick<MeetingParticipant, 'uuid' | 'displayName'>): boolean =>
   displayName !== '' && displayName !== uuid && !displayName.includes('@')
 
@@ -68,7 +73,10 @@ export const isNamed = ({ uuid, displayName }: Pick<MeetingParticipant, 'uuid' |
 const speakingRank = ({ endSpeakingTime }: MeetingParticipant) =>
   endSpeakingTime === 0 ? Infinity : endSpeakingTime
 
-/** One list for as long as the same people are in it, so that a change of one of them draws only what shows that one. */
+/**
+ * Returns a function that keeps giving the same list while the same people are in it, so that a change of one person draws
+ * only what shows that person.
+ */
 function steady(): (people: MeetingParticipant[]) => MeetingParticipant[] {
   let last: MeetingParticipant[] = []
   return (people) => {
@@ -79,7 +87,10 @@ function steady(): (people: MeetingParticipant[]) => MeetingParticipant[] {
 const steadyPresent = steady()
 const steadySpeakers = steady()
 
-/** Also with other accents, spaces or signs that nobody sees. */
+/**
+ * Compares names. Accents, capitals, spaces and punctuation make no difference, so that no guest passes for a colleague by
+ * them.
+ */
 export const names = new Intl.Collator(undefined, { sensitivity: 'base', ignorePunctuation: true })
 
 /**
@@ -98,25 +109,28 @@ function describe({ email, extension, ...rest }: MeetingParticipant): Partial<Me
   return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
 }
 
-/** What isn't said stays as it is. */
+/** Leaves out the fields that are undefined, so that they stay as they are. */
 const said = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields
 
 export const useParticipantsStore = defineStore('meetingParticipants', {
   ends: 'user',
   state: () => ({
-    /** By uuid, in the order in which they were first heard of. */
+    /** By uuid: everybody of this meeting, in the order in which they were first heard of. */
     participants: new Map<string, MeetingParticipant>(),
   }),
   getters: {
     ownUuid: (): string => useOngoingMeetingStore().meetingData?.uuid ?? '',
-    /** The user. */
+    /** The user's own record. */
     own(): MeetingParticipant | undefined {
       return this.participants.get(this.ownUuid)
     },
     present: ({ participants }): MeetingParticipant[] =>
       steadyPresent([...participants.values()].filter(isPresent)),
-    /** Everybody who belongs to it, once: a guest who comes back is somebody new to the server, and who is asked again may be. */
+    /**
+     * Everybody who belongs to the meeting, each once. The server gives a guest who comes back a new uuid, and maybe also
+     * somebody who is invited again.
+     */
     listed({ participants }): MeetingParticipant[] {
       const people = [...participants.values()].filter(({ deleted }) => !deleted)
       const absentFirst = people.toSorted((a, b) => Number(isPresent(a)) - Number(isPresent(b)))
@@ -126,7 +140,10 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
         return !key || isPresent(person) || last.get(key) === person
       })
     },
-    /** The others who are there, by who speaks. Whoever shares a screen is put first by the layouts. */
+    /**
+     * The others who are there, those who talk or have talked last first. Whoever shares a screen is put first by the
+     * layouts.
+     */
     speakers(): MeetingParticipant[] {
       const others = this.present.filter(({ uuid }) => uuid !== this.ownUuid)
       // Two who talk stay as they are: infinity less infinity is no number.
@@ -135,7 +152,10 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     isOwnLeader(): boolean {
       return (this.own?.role ?? Role.REGULAR) >= Role.COORGANIZER
     },
-    /** The meeting's own mixer is in its rooms, too. Whom the meeting knows by name is somebody, whatever the name. */
+    /**
+     * Whether this is the mixer of the meeting's sound, which is in the rooms like a participant. Somebody whom the
+     * meeting knows by name is a person, whatever the name.
+     */
     isMixer:
       ({ participants }) =>
       (uuid: string, displayName: string): boolean => {
@@ -148,7 +168,10 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
         participants.get(uuid),
   },
   actions: {
-    /** What the change doesn't say stays. Without a meeting it is late news of the last one. */
+    /**
+     * Adds a person or changes a known one. Fields that the change lacks stay. Without a meeting this does nothing, since
+     * the change is late news of the last one.
+     */
     addOrUpdateParticipant({ uuid, presence, ...change }: ParticipantChange) {
       if (!this.ownUuid) return
       const known = this.participants.get(uuid)
@@ -156,7 +179,8 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
       const { displayName } = participant
       Object.assign(participant, said(change))
       Object.assign(participant.presence, said(presence ?? {}))
-      // The own name is known best here, and a guest's can be older than the list that lacks it.
+      // The user's own name is known best here. Of others a known name is kept, since a list that comes later may have
+      // only the address.
       const isKept =
         uuid === this.ownUuid ? displayName : isNamed({ uuid, displayName }) && !isNamed(participant)
       if (isKept) participant.displayName = displayName
@@ -167,7 +191,7 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
       this.forgetEarlier(participant)
       this.participants.set(uuid, participant)
     },
-    /** Guests lead nobody, and without co-organizers only the organizer does. */
+    /** Gives the role that counts. Guests lead nobody, and without co-organizers only the organizer leads. */
     roleOf({ uuid, role, internalUser }: MeetingParticipant): Role {
       const { organizerUuid, hasFeature } = useOngoingMeetingStore()
       if (uuid === this.ownUuid) return internalUser ? role : Role.REGULAR
@@ -175,14 +199,17 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
       const mayLead = role === Role.ADMINISTRATOR || hasFeature('multipleOrganizers')
       return mayLead ? role : Role.REGULAR
     },
-    /** Whoever was taken out and is asked again has a new uuid, as has who was invited and comes now. */
+    /**
+     * Deletes earlier records of this person: somebody who was taken out and is invited again has a new uuid, and so has
+     * somebody who was only invited and comes now.
+     */
     forgetEarlier({ extension, email }: MeetingParticipant) {
       for (const { uuid, deleted, ...earlier } of this.participants.values()) {
         const isSame = (extension && extension === earlier.extension) || (email && email === earlier.email)
         if (isSame && (deleted || uuid === keyOfParticipant(earlier))) this.participants.delete(uuid)
       }
     },
-    /** As the meeting server lists them. Who has never been here may have no uuid yet. */
+    /** Adds the people whom the meeting server lists. Those who have never been here may have no uuid yet. */
     addListed(records: readonly MeetingParticipantRecord[]) {
       for (const { uuid, name, email, extension, role } of records)
         this.addOrUpdateParticipant({
@@ -193,21 +220,21 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
           role,
         })
     },
-    /** To be called when the directory has come, or come back after a lost link. */
+    /** Updates names by the directory. To be called when it has come, or come back after a lost link. */
     describeAnew() {
       for (const participant of this.participants.values()) Object.assign(participant, describe(participant))
     },
-    /** The record stays, marked. A guest who has come back has several. */
+    /** Marks somebody who was taken out of the meeting, whose record stays. A guest who has come back has several. */
     markDeleted(gone: Partial<Pick<MeetingParticipantRecord, 'uuid' | 'extension' | 'email'>>) {
       const name = (['uuid', 'extension', 'email'] as const).find((field) => gone[field])
       if (!name) return
       for (const one of this.participants.values()) if (one[name] === gone[name]) one.deleted = true
     },
-    /** As the room of pictures tells it. */
+    /** Notes how somebody takes part in the sound, as the room of pictures tells it. */
     setParticipantAudioStatus(uuid: string, audioStatus: AudioStatusRecord) {
       const { audio, talking } = audioStatus
       const hasTalked = this.participants.get(uuid)?.endSpeakingTime === 0
-      // Whoever only mutes hasn't spoken, and keeps the place.
+      // Somebody who only mutes hasn't talked, and keeps their place.
       const endSpeakingTime = talking ? 0 : hasTalked ? Math.round(Date.now() / 1000) : undefined
       this.addOrUpdateParticipant({ uuid, audioStatus, endSpeakingTime, presence: { audio } })
     },

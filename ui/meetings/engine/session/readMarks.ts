@@ -1,4 +1,4 @@
-// How much of a meeting's chat the user has read: whoever comes back gets its whole history again.
+// Remembers how much of a meeting's chat the user has read, since whoever comes back gets its whole history again.
 import { watch } from 'vue'
 import { parseRecord } from '#ui/foundation/checks.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
@@ -10,11 +10,11 @@ const KEPT_MS = 4 * 60 * 60 * 1000
 
 interface ReadMark {
   count: number
-  /** As an ISO date. */
+  /** The time as an ISO date. */
   timestamp: string
 }
 
-/** By the user's uuid in each meeting. */
+/** Reads the marks of all meetings, by the user's uuid in each. */
 function storedMarks(): Record<string, ReadMark> {
   const stored = parseRecord(localStorage.getItem(KEY)) as Record<string, ReadMark> | undefined
   const marks = Object.entries(stored ?? {})
@@ -23,7 +23,7 @@ function storedMarks(): Record<string, ReadMark> {
   )
 }
 
-/** What is written while the panel is open counts as read. */
+/** Keeps the mark up to date. What is written while the chat's panel is open counts as read. */
 export function keepReadMarks(signal: AbortSignal): void {
   const chat = useMeetingChatStore(pinia)
   const ongoing = useOngoingMeetingStore(pinia)

@@ -8,7 +8,10 @@ export const useScreensStore = defineStore('screensharing', {
   state: () => ({
     /** The other participant whose screen the user sees; empty for nobody. */
     presenterUuid: '',
-    /** That screen as it comes. The own share is apart: two may have begun in the same moment, and each ends by itself. */
+    /**
+     * The presenter's screen. The user's own share is kept apart from it: two may have begun in the same moment, and each
+     * ends by itself.
+     */
     received: null as MediaStream | null,
     isReceivedPaused: false,
 
@@ -16,11 +19,11 @@ export const useScreensStore = defineStore('screensharing', {
     isOwnSharePaused: false,
     showScreenSharingPreview: true,
 
-    /** Both count only from the presenter whom the user has asked, until that share ends. */
+    /** Both permissions come only from the presenter whom the user has asked, and end with that share. */
     hasRemoteControl: false,
     shareClipboardGranted: false,
 
-    /** The screens and windows of this computer. */
+    /** The screens and windows of this computer that can be shared. */
     sources: [] as ScreenSource[],
     selectedSource: null as ScreenSource | null,
     showOnlyScreens: false,

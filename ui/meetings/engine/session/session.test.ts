@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Joining a meeting and leaving it, with engines that only note what they are told.
+// Joining a meeting and leaving it, with engines that only note how they are called.
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -74,7 +74,7 @@ test('camera and microphone are on only where the page before this very meeting 
   const ownSide = useOwnSideStore()
   const cameras: boolean[] = []
   for (const choice of [{ camera: true, microphone: true }, undefined]) {
-    // The page before another meeting may show the camera.
+    // The camera may be on already, for the page before another meeting.
     ownSide.cameraEnabled = true
     initialize('1', choice)
     await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(cameras.length + 1))
@@ -82,7 +82,7 @@ test('camera and microphone are on only where the page before this very meeting 
     await session.leaveServices()
   }
   expect(cameras).toEqual([true, false])
-  // It may take a while until the sound is there.
+  // The user may change the choice while the sound is still being joined.
   const choice = { camera: false, microphone: true }
   initialize('1', choice)
   await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(3))
@@ -213,7 +213,7 @@ test('a guest is let in once the organizer is there, and is told why not', async
 
   session.handleMeetingEnded('id of another')
   expect(session.isInMeeting).toBe(true)
-  // The page on which it ends still names it.
+  // The page that a guest sees at the end still names the meeting.
   session.handleMeetingEnded('id of 4711')
   await session.leaveServices()
   expect([session.isInMeeting, ongoing.meetingLeftOrEnded, ongoing.meetingData?.name]).toEqual([

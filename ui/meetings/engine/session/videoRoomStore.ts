@@ -1,4 +1,4 @@
-// The room that carries the meeting's pictures, and which of them the user sees.
+// The state of the room that carries the meeting's pictures, and which of them the user sees.
 import { defineStore } from 'pinia'
 
 export const VideoRoomStateEnum = {
@@ -13,7 +13,7 @@ export const useVideoRoomStore = defineStore('video', {
   ends: 'user',
   state: () => ({
     state: VideoRoomStateEnum.NEW as VideoRoomStateEnum,
-    /** The uuids of those whose pictures are in view. The others' are not received. */
+    /** The uuids of those whose pictures are in view. Other pictures aren't received. */
     shown: [] as readonly string[],
   }),
 })

@@ -24,7 +24,7 @@ export function join(meeting: JoinedMeeting): void {
   const { vc_ws_url, id, uuid } = meeting.data
   let stopSending = () => {}
 
-  /** Whoever is in a room that is gone sends nothing, and the switch says so. */
+  /** Switches the camera off when the room is gone, so that the switch shows that nothing is sent. */
   function end(state: VideoRoomStateEnum): void {
     stopSending()
     void setCameraEnabled(false)
@@ -50,7 +50,8 @@ export function join(meeting: JoinedMeeting): void {
       },
       closed(reason) {
         end(VideoRoomStateEnum.CLOSED)
-        // Colleagues whose link was lost at the end hear of it from the meeting server.
+        // A room that no longer admits the user tells a guest that the meeting has ended. Colleagues hear that from the
+        // meeting server.
         const isOver = reason === END_MEETING || (reason === NOT_ADMITTED && meeting.isExternal)
         if (isOver) engine('meetingSession').handleMeetingEnded(id)
       },
@@ -58,7 +59,7 @@ export function join(meeting: JoinedMeeting): void {
   )
   videoRoom.state = VideoRoomStateEnum.CONNECTING
 
-  /** What a lost link swallows is told with the next one. The user sees it at once. */
+  /** Tells the room whether the user is muted. The user sees it at once, and after a lost link it is told again. */
   const tellMute = () => {
     const mute = !ownSide.microphoneEnabled
     const status = participants.own?.audioStatus

@@ -1,4 +1,4 @@
-// What the room of pictures changes about the people in a meeting, and what it may not.
+// What the room of pictures may change about the people in a meeting, and what it may not.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'

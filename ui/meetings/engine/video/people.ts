@@ -1,4 +1,4 @@
-// Who is in the room of pictures, and what it tells of them.
+// Notes who is in the room of pictures, and what the room tells of them.
 import { shallowReactive, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -17,10 +17,13 @@ const ownSide = useOwnSideStore(pinia)
 const participants = useParticipantsStore(pinia)
 const recording = useRecordingStore(pinia)
 
-/** Those who bring no name of their own: the mixer, or somebody whom the meeting names in a moment. */
+/**
+ * By uuid: those in the room who bring no name of their own, which are the mixer, and people whom the meeting names in a
+ * moment.
+ */
 const unnamed = shallowReactive(new Map<string, RoomPeerData>())
 
-/** For one stay in the meeting. The answer ends it. */
+/** Adds people once the meeting has named them. Runs for one stay in the meeting; the returned function ends it. */
 export function followNames(): () => void {
   const stop = watch(
     () => [...unnamed].filter(([uuid, { displayName }]) => !participants.isMixer(uuid, displayName)),
@@ -55,7 +58,7 @@ export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' |
       displayName: known && isNamed(known) ? undefined : displayName,
       presence: { video: true },
     })
-    // Whoever talked before the link was lost may have stopped meanwhile.
+    // Somebody who talked before the link was lost may have stopped meanwhile.
     participants.setParticipantAudioStatus(uuid, { audio, mute, talking, ...(num && { num }) })
   },
 

@@ -1,4 +1,4 @@
-// Sends the room whatever `ownVideo` holds, and nothing while it holds nothing.
+// Sends the room the picture in `ownVideo`, and nothing while there is none.
 import { watch } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
@@ -9,7 +9,7 @@ import { pinia } from '#ui/state/pinia.ts'
 
 const ownSide = useOwnSideStore(pinia)
 
-/** For one visit to the room. The answer ends it. */
+/** Runs for one visit to the room; the returned function ends it. */
 export function sendCamera(room: MediaRoom): () => void {
   let sent: { stream: MediaStream; way: Sent } | undefined
   let isBusy = false
@@ -32,12 +32,12 @@ export function sendCamera(room: MediaRoom): () => void {
     } catch (error) {
       if (isOver || !stream) return
       logger.media.error('The camera could not be sent', { error: String(error) })
-      // Nobody is to think that the others see them.
+      // The user isn't to think that the others see them.
       dropPicture(stream)
     }
   }
 
-  /** One change after the other: what is wanted may be another thing by then. */
+  /** Sends one picture after the other, since the user may want another one while the last is being sent. */
   async function follow(): Promise<void> {
     if (isBusy) return
     isBusy = true

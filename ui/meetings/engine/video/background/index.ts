@@ -1,4 +1,4 @@
-// What the others see behind the user in place of the room.
+// Gives the user's picture another background in place of the room.
 import type {
   BackgroundAnswer,
   BackgroundStart,
@@ -7,13 +7,13 @@ import { addressOfPicture } from '#ui/meetings/engine/video/background/pictures.
 import { MeetingVirtualBackground } from '#ui/meetings/engine/session/ownSideStore.ts'
 
 export interface Background {
-  /** The user before it. */
+  /** The user's picture with its background. */
   readonly stream: MediaStream
-  /** Frees what it has taken; the camera is closed by whoever has opened it. */
+  /** Frees what the background uses. The camera is closed by whoever has opened it. */
   stop(): void
 }
 
-/** Some cameras take seconds to begin. */
+/** How long to wait for the camera's first picture, which with some cameras takes seconds. */
 const CAMERA_PATIENCE_MS = 10_000
 
 async function loadPicture(address: string): Promise<ImageBitmap> {
@@ -24,10 +24,10 @@ async function loadPicture(address: string): Promise<ImageBitmap> {
 }
 
 /**
- * Resolves with the first finished picture, so that no plain one ever leaves; rejects when there can be none.
- * @param effect a `MeetingVirtualBackground` or the name of one of our pictures
- * @param options.onFailure for one that ends later
- * @param options.signal ends one that hasn't begun
+ * Resolves with the first finished picture, so that no plain one ever leaves. Rejects when there can be none.
+ * @param effect a `MeetingVirtualBackground` or the name of one of the program's pictures
+ * @param options.onFailure is called for a background that fails after it has begun
+ * @param options.signal ends a background that hasn't begun
  */
 export async function startBackground(
   camera: MediaStream,
@@ -39,7 +39,7 @@ export async function startBackground(
   signal.throwIfAborted()
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d', { alpha: false })
-  /** From the first finished picture on: before it, the canvas would send itself, which is black. */
+  /** Made with the first finished picture: before that, the canvas would send itself, which is black. */
   let stream: MediaStream | undefined
   const video = document.createElement('video')
   const worker = new Worker(new URL('./backgroundWorker.ts', import.meta.url), { type: 'module' })
@@ -61,7 +61,7 @@ export async function startBackground(
   }
   async function sendNext(): Promise<void> {
     if (isBusy || video.readyState < video.HAVE_CURRENT_DATA) return
-    // Firefox counts no pictures of a camera.
+    // Firefox doesn't count a camera's pictures, so there their time tells whether there is a new one.
     const next = video.getVideoPlaybackQuality().totalVideoFrames || video.currentTime
     if (next === taken) return
     isBusy = true
@@ -71,7 +71,7 @@ export async function startBackground(
   }
   function show(finished: ImageBitmap): void {
     const { width, height } = finished
-    // Setting either empties it.
+    // Setting width or height empties the canvas.
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
     context?.drawImage(finished, 0, 0)
     finished.close()
@@ -86,10 +86,10 @@ export async function startBackground(
     else sendNext().catch(fail)
   }
   worker.postMessage({ picture } satisfies BackgroundStart)
-  // Later on another camera takes over.
+  // This matters only before the first finished picture. Later another camera takes over.
   const noteEnd = () => !stream && fail(new Error('The camera has ended'))
   for (const track of camera.getTracks()) track.addEventListener('ended', noteEnd)
-  // Tracks that are stopped on purpose don't say so.
+  // Tracks that are stopped by the program send no `ended` event.
   signal.addEventListener('abort', noteEnd)
   video.addEventListener('loadeddata', () => clearTimeout(unseen))
   video.muted = true

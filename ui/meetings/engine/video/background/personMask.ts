@@ -1,14 +1,17 @@
-// Finds the person in a picture: a small model, run in WebAssembly. For a worker.
+// Finds the person in a picture with a small model, which runs in WebAssembly. Only a worker can load it.
 import { loadAndCompile, loadLiteRt, Tensor } from '@litertjs/core'
 import scriptUrl from '@litertjs/core/wasm/litert_wasm_compat_internal.js?url'
 import wasmUrl from '@litertjs/core/wasm/litert_wasm_compat_internal.wasm?url'
 import modelUrl from '@mediapipe/selfie_segmentation/selfie_segmentation_landscape.tflite?url'
 
-/** What the model takes. */
+/** The size of the pictures that the model takes. */
 const WIDTH = 256
 const HEIGHT = 144
 
-/** The library loads a script of its own, but in a way that module workers don't have. So it finds it here already. */
+/**
+ * The library loads a script of its own in a way that module workers don't have. So the script is loaded here first, and
+ * the library finds it.
+ */
 async function loadLibrary(): Promise<void> {
   const silent = () => {}
   const define = (_needed: unknown, make: () => unknown) =>
@@ -22,7 +25,7 @@ async function loadLibrary(): Promise<void> {
   await loadLiteRt('')
 }
 
-/** Answers a function that gives the person in a picture as an opaque shape, which the next call draws over. */
+/** Returns a function that gives the person in a picture as an opaque shape. The next call draws over that shape. */
 export async function loadPersonMask(): Promise<(picture: ImageBitmap) => Promise<OffscreenCanvas>> {
   await loadLibrary()
   const model = await loadAndCompile(modelUrl, { accelerator: 'wasm' })
@@ -36,7 +39,7 @@ export async function loadPersonMask(): Promise<(picture: ImageBitmap) => Promis
     context.drawImage(picture, 0, 0, WIDTH, HEIGHT)
     const { data } = context.getImageData(0, 0, WIDTH, HEIGHT)
     for (let from = 0, to = 0; from < data.length; from++)
-      // Each fourth is the opacity.
+      // Every fourth value is the opacity, which the model doesn't take.
       if (from % 4 !== 3) colours[to++] = (data[from] ?? 0) / 255
     const input = new Tensor(colours, [1, HEIGHT, WIDTH, 3])
     const [output] = await model.run([input])
