@@ -1,4 +1,4 @@
-// What keeps people from reading or using a page, as far as a machine can tell.
+// Finds what keeps people from reading or using a page, as far as a machine can tell.
 import type { AxeResults } from 'axe-core'
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'

@@ -10,12 +10,12 @@ import { findHeadlessShell } from '#scripts/systemPackages.ts'
 /** Chromium's host rules by which no name leads beyond this machine. */
 export const ONLY_THIS_MACHINE = 'MAP *localhost 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'
 
-/** Chromium heeds only the last such switch, so this one takes the place of Playwright's. */
+/** Chromium heeds only the last switch of this name, so this one takes the place of Playwright's. */
 export const WITHOUT_FEATURES = `--disable-features=${[
   ...ADDRESS_BAR_PAGES,
   // A page that a test puts in the server's place may reach the sandbox too.
   'LocalNetworkAccessChecks',
-  // These swallow input after a navigation, or work in the background.
+  // These features swallow input after a navigation, or work in the background.
   'PaintHolding',
   'MediaRouter',
   'NetworkTimeServiceQuerying',
@@ -24,8 +24,8 @@ export const WITHOUT_FEATURES = `--disable-features=${[
 ].join()}`
 
 /**
- * Tests start hundreds of pages that live for seconds, so they do without what only pays later or isn't the page:
- * optimised code, and the browser's own windows. Benchmarks and pictures get the browser as users have it.
+ * Tests start hundreds of pages that live for seconds. So their browser does without optimised code, which pays only
+ * later, and without windows of its own. Benchmarks and pictures get the browser as users have it.
  */
 export const isThrifty = process.env.VITEST === 'true'
 
@@ -79,8 +79,8 @@ export const launchFirefox = (): Promise<Browser> =>
       'media.navigator.streams.fake': true,
       'media.navigator.permission.disabled': true,
       'media.peerconnection.ice.loopback': true,
-      // No name leads beyond this machine. Nor does Firefox hide addresses behind names, which the local network would
-      // be asked for.
+      // No name leads beyond this machine. Firefox also doesn't hide its addresses behind names, since it would ask the
+      // local network for them.
       'network.dns.forceResolve': '127.0.0.1',
       'media.peerconnection.ice.obfuscate_host_addresses': false,
     },

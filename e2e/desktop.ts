@@ -46,7 +46,9 @@ export class Desktop {
     await this.#tell({ order: 'power', event })
   }
 
-  /** Presses Ctrl and a key as a keyboard does: the program hears of it first. Playwright's keys go to the page alone. */
+  /**
+   * Presses Ctrl and a key as a keyboard does, so that the host hears of it first. Playwright's keys go to the page alone.
+   */
   async pressControl(key: string): Promise<void> {
     await this.#tell({ order: 'press key', key, control: true })
   }

@@ -7,9 +7,12 @@ export interface Display {
   name: string
   /** The title of the window that has the focus. */
   title(): Promise<string>
-  /** The number of a window with that in its title; empty when none can be seen. */
+  /** The number of a window with that text in its title; empty when none can be seen. */
   window(title: string): Promise<string>
-  /** Clicks so far from a window's left and upper edge, or from the others if below zero. It may have gone meanwhile. */
+  /**
+   * Clicks in a window, that far from its left and upper edge; numbers below zero count from the right and lower edge.
+   * Nothing happens if the window has gone meanwhile.
+   */
   click(window: string, x: number, y: number): Promise<void>
   /** Types into whatever has the focus. */
   type(text: string): Promise<void>
@@ -19,12 +22,12 @@ export interface Display {
 
 interface Options {
   size?: string
-  /** With a window manager, which gives windows their frames and the focus. */
+  /** Whether a window manager runs, which gives windows their frames and the focus. */
   isManaged?: boolean
 }
 
 export async function openDisplay({ size = '1600x1000', isManaged }: Options = {}): Promise<Display> {
-  // Xvfb picks a free number and writes it to the file descriptor it is given.
+  // Xvfb picks a free display number and writes it to the file descriptor that it is given.
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })

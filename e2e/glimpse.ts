@@ -1,4 +1,4 @@
-// Catches what shows only for a moment: a look from the test could come too late, so the page keeps watch itself.
+// Catches what shows only for a moment. The page watches for it itself, since a look from the test could come too late.
 import type { Page } from 'playwright-core'
 
 /** Watches the page from the call on, and gives a function that resolves with the text of the first element to match. */

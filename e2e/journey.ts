@@ -5,7 +5,7 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 afterAll(closeSharedBrowser)
 
 /**
- * Set from outside, it says for every journey in which of two ways the servers speak (`sandbox/accent/`). Otherwise
+ * When set from outside, this says for all journeys in which of two ways the servers speak (`sandbox/accent/`). Otherwise
  * every second journey of a file has the second way.
  */
 const chosenAccent = process.env.VARNOK_SANDBOX_ACCENT

@@ -35,15 +35,16 @@ export async function showTheme(page: Page, themeClass: string): Promise<void> {
 }
 
 /**
- * Changes the language in every window of the page's program. Texts that were handed over ready-made stay as they are:
- * an open confirmation's, and those that the host gave a small window.
+ * Changes the language in every window of the page's program. Texts that were made before stay as they are: those of an
+ * open confirmation, and those that the host has given to a small window.
  */
 export async function showLanguage(page: Page, language: string): Promise<void> {
   // A new window may not have reached the program's page yet.
   const hasArrived = (window: Page) => new URL(window.url()).origin === new URL(page.url()).origin
   for (const window of page.context().pages().filter(hasArrived))
     await window.evaluate(async (code) => {
-      // The way through the settings would leave the screen. The page's translator is an export of one of its first files.
+      // Changing the language in the settings would leave the screen. The page's translator is an export of one of its
+      // first files.
       for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) {
         const exports = (await import(href)) as Record<string, Partial<Translator> | undefined>
         const translator = Object.values(exports).find((value) => value?.locale && value.show)
@@ -53,7 +54,10 @@ export async function showLanguage(page: Page, language: string): Promise<void> 
     }, language)
 }
 
-/** Keys that stand in the place of their texts, and the program's own texts that are cut: names and messages may be. */
+/**
+ * Finds keys that show in place of their texts, and texts of the program's own that are cut off. Names and messages may be
+ * cut.
+ */
 export function faultyTexts(page: Page, language: string): Promise<string[]> {
   const known = { texts: textsOf(catalogueOf(language)), namespaces: Object.keys(catalogueOf('en')) }
   return page.evaluate(({ texts, namespaces }) => {

@@ -15,7 +15,7 @@ export interface ProgramOptions {
   sandbox?: SandboxFacts
   /** A home folder that an earlier program left, to start again where it ended. */
   home?: string
-  /** Another build of the host. */
+  /** The path of another build of the host. */
   entry?: string
   /** The folder of an installed copy, which heeds Chromium's switches, but no setting for developers. */
   installed?: string
@@ -23,9 +23,9 @@ export interface ProgramOptions {
   env?: Record<string, string>
   /** The window that the program opens with, where that is not the main one. */
   firstWindow?: WindowRole
-  /** What happens before Playwright attaches, which copies all that comes over the network. Gets the debugging port. */
+  /** Runs before Playwright attaches, which copies all that comes over the network. It gets the debugging port. */
   beforeAttaching?: (port: string) => Promise<void>
-  /** Open real windows on this display instead of running without one. */
+  /** The display on which the program opens real windows. Without one, it runs without windows. */
   display?: string
 }
 
@@ -35,7 +35,7 @@ export interface Program {
   /** Waits for a window of that role. Its page is named after it: `callStack` shows `call-stack.html`. */
   window(role: WindowRole): Promise<Page>
   browser: Browser
-  /** Menus, tray and power, which no page shows. */
+  /** Controls menus, tray and power, which are outside the pages. */
   desktop: Desktop
   home: string
   pid: number
@@ -105,7 +105,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   try {
     const port = await debuggingPort(config, () => child.exitCode !== null)
     await options.beforeAttaching?.(port)
-    // Without its defaults, or Playwright would take over the program's downloads and theme.
+    // Without `noDefaults`, Playwright would take over the program's downloads and theme.
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
     for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE)
     return {
@@ -160,7 +160,7 @@ async function findPage(browser: Browser, role: WindowRole): Promise<Page> {
   throw new Error(`No window shows ${path}`)
 }
 
-/** For a button that closes its own window, which may be gone before the click is reported as done. */
+/** Clicks a button that closes its own window, which may be gone before the click is reported as done. */
 export async function clickToClose(button: Locator): Promise<void> {
   const page = button.page()
   const click = button.click().catch((error: unknown) => {

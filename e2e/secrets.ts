@@ -1,4 +1,4 @@
-// Looks for secrets in what a program has written to the disk, where it may still be writing.
+// Looks for secrets in the files that a program has written, and may still be writing.
 import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -7,7 +7,7 @@ export function filesWith(secrets: readonly string[], home: string): string[] {
   const forms = secrets
     .flatMap((secret) => [Buffer.from(secret), Buffer.from(secret, 'utf16le')])
     .flatMap((bytes) => [bytes, bytes.toString('base64')])
-  // A "**" alone passes the hidden folders by, and the profile is in one.
+  // "**" alone leaves out hidden folders, and the profile is in one.
   return globSync(['**', '.config/**'], { cwd: home, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((file) => join(file.parentPath, file.name))

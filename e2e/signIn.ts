@@ -39,7 +39,7 @@ export async function signIn(
   await page.waitForURL((url) => !url.pathname.startsWith('/login'))
 }
 
-/** The avatar that opens the user menu; with a name, once it is that user's. */
+/** The avatar that opens the user menu. With a name it is found only once that user is signed in. */
 export const userButton = (page: Page, name = ''): Locator =>
   page.getByRole('button', { name: `${name}, status and account` })
 

@@ -1,4 +1,4 @@
-// What every journey counts on: people who are signed in side by side, with a camera and a microphone.
+// What every journey relies on: people who are signed in side by side, with a camera and a microphone.
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { test } from '#e2e/journey.ts'

@@ -73,7 +73,7 @@ test("the soft-branded edition wears the operator's name and the tenant's look u
   await page.locator('#pass-input').waitFor()
   control.configure({ brandingEnabled: false })
   control.maker.branding = null
-  // The eight seconds that a silent update server is given pass at once.
+  // The program gives a silent update server eight seconds, which pass at once here.
   await page.addInitScript(() => {
     const timeout = AbortSignal.timeout.bind(AbortSignal)
     AbortSignal.timeout = (ms) => timeout(ms === 8000 ? 100 : ms)
@@ -142,7 +142,7 @@ test('the feedback window keeps its text when it closes, through a reload, a ref
   await userButton(nora.page, nora.name).waitFor()
 
   const closed = page.waitForEvent('close')
-  // Read in the page: it may be gone before a question from here reaches it.
+  // The text is read within the page, which may be gone before a question from the test reaches it.
   const lastWords = page.evaluate(async () => {
     while (!document.body.textContent.includes('has been sent'))
       await new Promise((next) => setTimeout(next, 20))

@@ -1,4 +1,4 @@
-// The ways to About and to the feedback forms.
+// The steps that lead to About and to the feedback forms.
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { Program } from '#e2e/program.ts'
@@ -22,14 +22,14 @@ export async function openAboutWindow(program: Program): Promise<Page> {
 }
 
 export async function openFeedbackWindow(program: Program): Promise<Page> {
-  // The entry comes once the host has heard of the sign-in.
+  // The menu has the entry only once the host has heard of the sign-in.
   while (!JSON.stringify(await program.desktop.readMenu('application')).includes('Send feedback'))
     await sleep(50)
   await program.desktop.click('application', 'Help', 'Send feedback')
   return program.window('feedback')
 }
 
-/** The full form, which only the maker's own PBX brings. */
+/** Opens the full feedback form, which shows only to those who are signed in to the maker's own PBX. */
 export async function openFullForm(stage: Stage): Promise<Page> {
   const { page } = await stage.program()
   await page.locator('#host-input').fill(build.makerPbx)

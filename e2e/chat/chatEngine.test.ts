@@ -53,7 +53,7 @@ test('what one writes and changes reaches her other window and her colleague, al
 
   chat.group('noor', 'Night shift', 'nora')
   const badges = (page: Page) => sidebar(page).locator('.badge').count()
-  // The new group's, and that of the threads.
+  // One badge is the new group's, and one that of the threads.
   for (const { page } of [nora, second]) await expect.poll(() => badges(page)).toBe(2)
   await press(nora.page, 'You have unread messages')
   await choose(nora.page, 'Mark all as read')
@@ -158,7 +158,8 @@ test('after a refused synchronisation chat works by itself; a mention breaks a m
   const { page } = await stage.client('nora')
   await page.getByText('Your chats could not be brought up to date').waitFor()
   await openChatTab(page)
-  // The tab opens the newest chat, if the retry was faster than the click; an open chat raises nothing.
+  // The tab opens the newest chat, if the retry was faster than the click. This one is opened instead, since an open chat
+  // raises no notification.
   await openChat(page, 'Group 1')
 
   const shown = await page.evaluateHandle(() => {

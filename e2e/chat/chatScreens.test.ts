@@ -30,11 +30,11 @@ async function inChatTab(stage: Stage, mailbox = 'nora') {
   return client
 }
 
-/** Nothing else tells a page of a browser without windows that it has lost the focus. */
+/** Tells a page that it has the focus or has lost it. In a browser without windows nothing else does. */
 const setFocus = (page: Page, hasFocus: boolean) =>
   page.evaluate((name) => dispatchEvent(new Event(name)), hasFocus ? 'focus' : 'blur')
 
-/** 0 at the top of the list of messages, 1 at its bottom. */
+/** Where a part is in the list of messages: 0 at the top, 1 at the bottom. */
 async function placeOf(page: Page, part: Locator): Promise<number> {
   const [list, box] = await Promise.all([messages(page).boundingBox(), part.boundingBox()])
   return list && box ? (box.y + box.height / 2 - list.y) / list.height : NaN
@@ -122,7 +122,8 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
   await row(page, 'The new gust limit').locator('mark').waitFor()
   await page.keyboard.press('Enter')
   expect(await flashInThread()).toContain('reference sensor')
-  // Whoever types on narrows the search, and writes nothing into the thread that has opened.
+  // The focus stays in the search, so that whoever types on narrows it, and writes nothing into the thread that has
+  // opened.
   expect(await sidebar(page).locator('input:focus').count()).toBe(1)
   expect(errors).toEqual([])
 })
@@ -144,7 +145,7 @@ test('what the server answers late goes to whoever asked: a page to its chat, a 
       .poll(async () => (await messages(page).evaluate((list) => list.scrollTo({ top: 0 })), shows(id)))
       .toBe(1)
 
-  // The local store ends at the hundred and first message; from there the server is asked.
+  // The local store ends at the hundred and first message. Older ones come from the server.
   control.addFault({ kind: 'delay', frame: ChatActions.FETCH_MESSAGES, ms: 700 })
   for (const number of [1, 2]) {
     await openChat(page, `Group ${number}`)
@@ -210,7 +211,7 @@ test('the list obeys its shortcuts and menus; pins, a closed chat and the collap
   await searchField.fill('Group 6')
   await page.keyboard.press('Enter')
   await isOpen(6)
-  // What follows a search is written to whom it has found, also where that chat was open: the search would find others by it.
+  // After a search the user can write at once to the person whom it has found, even when that chat was open already.
   await composer(page).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Control+Shift+F')
   await searchField.fill('Group 6')
@@ -279,7 +280,7 @@ test('the list obeys its shortcuts and menus; pins, a closed chat and the collap
   await expect.poll(() => page.getByText('Chat server not connected').count()).toBe(2)
   expect(await page.getByPlaceholder('Enter group chat name').inputValue()).toBe('Night shift')
 
-  // A first chat with somebody waits for the server, too.
+  // The first chat with somebody has to wait for the server, too.
   await searchFor(page, 'Tomasz')
   await press(results(page).first(), 'Chat')
   await page.locator('.empty-state', { hasText: 'Chat server not connected' }).waitFor()

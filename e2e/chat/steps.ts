@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import type { ClientOptions } from '#e2e/stage.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 
-/** For Nora: what is unread in threads counts among her unread messages. */
+/** Nora's preference by which unread messages in threads count among her unread messages. */
 export const COUNTING_THREADS: ClientOptions = {
   storage: {
     [`preferences-chat-${userIdOf('101')}`]: JSON.stringify({ includeThreadsInTotalUnreadCount: true }),
@@ -33,7 +33,10 @@ export async function openChat(page: Page, name: string): Promise<void> {
   await messages(page).waitFor()
 }
 
-/** What has just come takes no press for a moment, in which Playwright would try the button in other places of the list. */
+/**
+ * Presses a button. A row that has just come takes no press for a moment, in which Playwright would try the button in
+ * other places of the list.
+ */
 export async function press(within: Page | Locator, name: string): Promise<void> {
   const button = within.getByRole('button', { name, exact: true }).first()
   await button.evaluate(async (element) => {

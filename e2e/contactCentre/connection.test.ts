@@ -1,4 +1,4 @@
-// Agents side by side, and what a dead connection to the contact centre costs one of them: nothing but its seconds.
+// Two agents side by side. A lost connection to the contact centre costs one of them nothing but the seconds without it.
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from '#e2e/journey.ts'
@@ -12,7 +12,7 @@ test('of two agents one gets a conversation, a cut connection costs that one no 
   stage,
 }) => {
   const { centre } = stage.sandbox.control
-  // A row that takes the place of another one ignores presses for a moment, so there is no other.
+  // There are no other conversations, since a row that takes the place of another one ignores presses for a moment.
   centre.startWith('nothing')
   const mail = centre.mail('Where is my order?', { customer: { id: 'jo@example.org', name: 'Jo' } })
   const agnieszka = centre.agent('2001')
@@ -23,7 +23,7 @@ test('of two agents one gets a conversation, a cut connection costs that one no 
   const takes = agents.map(({ page }) =>
     page.getByRole('group', { name: 'Helga Brandt' }).getByRole('button', { name: 'Assign to me' }),
   )
-  // Held before the first click: the one who is later finds no button any more.
+  // Both buttons are found before the first click, since the agent who is later finds none.
   const buttons = await Promise.all(takes.map((take) => take.evaluateHandle((button: HTMLElement) => button)))
   await Promise.all(buttons.map((held) => held.evaluate((button) => button.click())))
   await Promise.all(takes.map((take) => take.waitFor({ state: 'detached' })))
@@ -57,7 +57,7 @@ test('of two agents one gets a conversation, a cut connection costs that one no 
   const sent = centre.conversation(id).messages.filter(({ from }) => from.startsWith('Agent/'))
   expect(sent.map(({ message }) => message)).toEqual(['Yes, I am'])
 
-  // Nobody has looked at it until now.
+  // The mail was assigned to her, but she hasn't opened it until now.
   expect(agnieszka.unread(mail)).toBe(1)
   await agents[0].page.getByRole('button', { name: 'E-mail', exact: true }).click()
   await expect.poll(() => agnieszka.unread(mail)).toBe(0)

@@ -1,4 +1,4 @@
-// The ways to who a customer is and what they have written before, which journeys and pictures share.
+// The steps that lead to who a customer is and what they have written before, which journeys and pictures share.
 import type { Locator, Page } from 'playwright-core'
 import { press } from '#e2e/chat/steps.ts'
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -24,7 +24,7 @@ export async function openFormer(page: Page, channel: OmniChannel): Promise<void
   await former(page).waitFor()
 }
 
-/** Of the first chat in the list. */
+/** Gives the id of the first chat in the list. */
 export async function idOfChat(page: Page): Promise<string> {
   const text = await page.locator('.history-row:has(.livechat)').first().innerText()
   return /ID: (\S+)/.exec(text)?.[1] ?? ''

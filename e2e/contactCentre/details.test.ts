@@ -75,11 +75,11 @@ test('all conversations with a customer are found in the contact book and beside
   sms.assign(stage.account('agnieszka').email, [smsLines.support])
   sms.receive('+46701740612', 'Is the gate open?', smsLines.support.number)
   const { page, errors } = await stage.agent('agnieszka')
-  // All tabs have room, and an earlier conversation beside both sidebars.
+  // The window is large enough for all tabs, and for an earlier conversation beside both sidebars.
   await page.setViewportSize({ width: 1440, height: 1000 })
   await openContacts(page, 'external')
 
-  // The answer for the first contact comes when the second is shown.
+  // The answer for the first contact is held back until the second is shown.
   const isSecondShown = Promise.withResolvers<undefined>()
   await page.route(
     '**/activities?*',

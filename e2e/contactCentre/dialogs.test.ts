@@ -55,14 +55,14 @@ test('a chat goes to a queue and to a colleague, a waiting call to an agent’s 
   expect(await violations(hers, '.base-dialog')).toEqual([])
   await hers.keyboard.press('Enter')
   await hers.getByText("outside this queue's working hours").waitFor()
-  // The button behind the dialog has the focus again, but not the key that closed the dialog.
+  // The button behind the dialog has the focus again. The Enter that closed the dialog must not press it.
   await dialog(hers).waitFor({ state: 'detached' })
   expect(place()).toEqual(['live-chat', 'Agent/2001'])
   centre.set({ refuses: 0 })
 
   await button(topBar(hers), 'Transfer').click()
   await pick(hers, 'Queues', 'Messages')
-  // The focus has left the field, and Enter is the dialog's.
+  // After the choice the focus has left the field, so Enter confirms the dialog.
   await hers.keyboard.press('Enter')
   await soon(place).toEqual(['messages', ''])
   centre.agent('2001').pick(id)
@@ -76,7 +76,7 @@ test('a chat goes to a queue and to a colleague, a waiting call to an agent’s 
   await his.keyboard.press('Enter')
   await bubble(his, 'Which station').waitFor()
 
-  // Nobody is free, so the caller waits.
+  // No agent is free, so the caller waits.
   centre.agent('2002').logoff()
   centre.agent('2001').login()
   calls.occupy(agnieszka.email)
@@ -143,7 +143,7 @@ test('a template is written through a reload, is taken by one number, and reache
   stage.sandbox.control.disconnect(agnieszka.email)
   await next
   await dialog(hers).getByText('Hello Helga $1, thank you').waitFor()
-  // The card of a call that rings lies over the dialog.
+  // A call that rings shows its card over the dialog.
   calls.ring(agnieszka.email)
   await button(hers.locator('.call-card'), 'Answer').click()
   centre.agent('2002').transfer(first, 'messages', '2002')

@@ -12,7 +12,7 @@ async function loseLink({ page, email }: Client, { sandbox }: Stage): Promise<vo
   await next
 }
 
-/** When the button that had it has gone. */
+/** Waits until the form has the focus, after the button that had it has gone. */
 const keepsFocus = (page: Page) => form(page).and(page.locator(':focus')).waitFor()
 
 test('an answer that is being written outlives a lost link, and goes once to whom it is for', async ({
@@ -171,7 +171,7 @@ test('the line that is being read stays where it is while older mails, and their
     await route.continue()
   })
   await openMails(page, 'Long story')
-  /** The first lines of the mails in view, the upper ones first, and how far below the window's edge their mails begin. */
+  /** The first lines of the mails in view, from top to bottom, and how far each mail is from the window's upper edge. */
   const lines = () =>
     page.locator('.mail-frame').evaluateAll((frames: HTMLIFrameElement[]) =>
       frames.flatMap((frame) => {
@@ -184,7 +184,7 @@ test('the line that is being read stays where it is while older mails, and their
     (await lines()).some(({ text: line }) => line === `Mail ${number}`)
   await expect.poll(() => isShown(20)).toBe(true)
 
-  // A wheel's turns go on for a while, and longer on a busy machine.
+  // This scrolls at once. A mouse wheel's turns go on for a while, and longer on a busy machine.
   const scrollUp = () =>
     page.getByRole('region', { name: 'Messages' }).evaluate((box) => box.scrollBy(0, -200))
   stage.sandbox.control.refuseOnce('get_msg')

@@ -6,7 +6,7 @@ export const text = (page: Page): Locator => form(page).getByRole('textbox', { n
 export const press = (page: Page, name: string): Promise<void> =>
   form(page).getByRole('button', { name, exact: true }).click()
 
-/** The last one that was written so. */
+/** The last mail by that sender. */
 export const mail = (page: Page, sender: string): FrameLocator =>
   page.getByRole('article', { name: sender }).last().frameLocator('iframe')
 

@@ -114,7 +114,7 @@ test('a file that fails holds back its message until one click sends all of it, 
   const received = control.centre.received(id)
   expect(received.map(({ metadata }) => metadata?.files?.length)).toEqual([3])
 
-  // Only who is about to answer has read it.
+  // A message counts as read only when the agent is about to answer.
   control.centre.write('The lamp is dark, too', { ticket: id })
   await bubble(page, 'The lamp').waitFor()
   expect(control.centre.agent('2001').unread(id)).toBe(1)

@@ -38,7 +38,7 @@ export async function openImport(page: Page): Promise<void> {
   await page.locator('.csv-drop-area').waitFor()
 }
 
-/** @param padding so many bytes more, made in the page: sending megabytes there takes seconds */
+/** @param padding adds that many bytes within the page, since sending megabytes there takes seconds */
 export async function pickFile(page: Page, name: string, text: string, padding = 0): Promise<void> {
   await page.locator('.csv-drop-area input').evaluate(
     (input: HTMLInputElement, file) => {
@@ -56,7 +56,7 @@ export function csvOf(count: number, lastName: string, notes = ''): string {
   return ['first_name,last_name,notes', ...rows].join('\n')
 }
 
-/** The demo's three duplicates; the one with the company "Skagen Wind A/S" stays. */
+/** Opens the merge of the demo's three duplicates, into the one with the company "Skagen Wind A/S". */
 export async function openMergeOfDuplicates(page: Page): Promise<void> {
   await openContacts(page, 'external')
   await findInBook(page, 'Petersen')

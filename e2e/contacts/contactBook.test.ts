@@ -103,7 +103,7 @@ test('2,000 rows are imported, a second import is cancelled, and so is an upload
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await pickFile(page, 'leads.CSV', csvOf(2000, 'Zeller'))
   expect(await violations(page, '.contacts')).toEqual([])
-  // The import takes seconds only: the page hears of its end once it has been seen running.
+  // The import takes only seconds, so the page hears of its end only after the test has seen it running.
   const seenRunning = Promise.withResolvers<undefined>()
   await page.route(/csv\/status/, (route) => seenRunning.promise.then(() => route.continue()))
   await mainButton(page).click()
@@ -152,7 +152,7 @@ test('2,000 rows are imported, a second import is cancelled, and so is an upload
 
 test('three duplicates become one, in spite of an unknown id, a reload and a failure', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
-  // A page that is loaded anew has no password: it needs the REST tokens of the one before.
+  // A page that is loaded anew has no password, and needs the REST tokens that the last page has stored.
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith('refresh-token-')))
   await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
   await toast(page, 'contacts could not be loaded')

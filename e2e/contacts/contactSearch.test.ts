@@ -25,7 +25,7 @@ const press = (page: Page, name: string) => dialog(page).getByRole('button', { n
 const names = (page: Page) => () => results(page).locator('.row-name').allInnerTexts()
 const toast = (page: Page, text: string | RegExp) => page.locator('.toast-message', { hasText: text })
 
-/** On the disk: so many bytes take seconds to hand to a browser. */
+/** Writes a file of that size to the disk, since it would take seconds to hand so many bytes to a browser. */
 function fileOfSize(bytes: number): string {
   const folder = mkdtempSync(join(tmpdir(), 'varnok-picture-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -73,7 +73,7 @@ test('three letters find a colleague; the remembered action runs at once, also a
 
   await page.reload()
   await searchFor(page, 'ama')
-  // The chat comes back in its own time, and leaves the keys to the search.
+  // The open chat comes back after the reload, and must not take the keys from the search.
   await composer(page).waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(numbers).toEqual(['103'])
@@ -141,7 +141,7 @@ test('a nudge shows and notifies, and a second has to wait, also after a reload'
   await fromMenu(nora.page, 'tom', 'Ask for attention')
   await press(nora.page, 'Send')
   await dialog(tomasz.page, 'Nora Lindqvist wants your attention').waitFor()
-  // Typed into what had the focus, it doesn't send the news away.
+  // The key goes to what had the focus before, and doesn't close the dialog with the news.
   await tomasz.page.keyboard.press('Space')
 
   await nora.page.reload()
@@ -160,7 +160,7 @@ test('a colleague in DND is called when available, but not for the next session'
   const tell = (event: DndEvent | PresenceEvent) => control.push(email, event)
   const setDnd = (extension: string, dnd: DndEvent['dnd']) =>
     tell({ type: 'event', event: 'event_dnd', extension, dnd })
-  /** The PBX tells of this after all that it has told before. */
+  /** Has the PBX tell a new status. Once it shows, all that the PBX has told before has arrived, too. */
   const showStatus = async (sm: string) => {
     const info = { ex: '102', sc: 1, sm, os: 1, ds: 0, ms: 0, ws: 0, si: 0 as const }
     tell({ type: 'event', event: 'event_presence', info })

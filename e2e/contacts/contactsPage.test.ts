@@ -43,7 +43,7 @@ async function dragEdge(page: Page, column: string, by: number): Promise<void> {
   await page.mouse.up()
 }
 
-/** Gives the queries of the list requests since it was last asked. */
+/** Returns a function that gives the queries of the list requests since its last call. */
 function watchRequests(page: Page): () => string[] {
   const queries: string[] = []
   page.on('request', (request) => {
@@ -133,7 +133,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
   await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 232 })
-  // Beside an empty column only the longest texts are cut.
+  // With an empty column beside them, only the longest texts are cut.
   expect(await cutTexts(page)).toHaveLength(4)
   await page.setViewportSize({ width: 1920, height: 800 })
   await expect.poll(() => cutTexts(page)).toEqual([])
@@ -195,7 +195,7 @@ test('each change of the contact book’s table is one request, and a strange ad
     externalContacts_pageSize: '1000000',
   })
   page.on('console', (line) => {
-    // The browser's own lines about refused requests have no arguments.
+    // Lines with arguments are the program's. The browser's own lines about refused requests have none.
     if (line.type() === 'error' && line.args().length > 0) errors.push(new Error(line.text()))
   })
   await reload(page, `${page.url().split('?')[0]}?${query}`)

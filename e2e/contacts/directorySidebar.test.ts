@@ -11,7 +11,7 @@ const row = (page: Page, name: string) => directoryRows(page).filter({ hasText: 
 const picked = (page: Page) => () => sidebar(page).locator('.row-name[aria-checked="true"]').allInnerTexts()
 
 async function dragCall(page: Page, onto: Locator, half: string): Promise<void> {
-  // The picture moves aside when the directory comes.
+  // The call's picture moves aside when the directory opens, so that is waited for.
   await page.locator('.directory-sidebar:not([inert])').waitFor()
   await onto.hover()
   await drag(page.locator('.call-info [draggable="true"]'), onto.locator('.half', { hasText: half }))

@@ -200,7 +200,7 @@ test('a record is created through its mistakes, a colleague’s link and a failu
   await chooseOption(page, 'Edit')
   await input(page, 'First name').fill('Nobody')
   await signOut(page)
-  // Whoever signs in next asks the CRM anew, though the record was read a moment ago.
+  // The next user's session asks the CRM anew, though the record was read a moment ago.
   const { records } = control.crm.get('tidewater')
   Object.assign(records.find(({ id }) => id === '101')?.data ?? {}, { first_name: 'Someone else' })
   await signIn(page, { accounts: [stage.account('nora')] })

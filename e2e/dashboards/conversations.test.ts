@@ -26,7 +26,7 @@ test('a call stays with the agent who answered while the supervisor hesitated, a
 
   await call.getByRole('button', actions).click()
   await choose(page, 'Take call')
-  // Her phone rings, and she answers.
+  // Agnieszka's phone rings, and she answers.
   centre.agent('2001').login()
   await page.getByText('assigned to Agnieszka').waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -41,7 +41,7 @@ test('a call stays with the agent who answered while the supervisor hesitated, a
   caller.hangUp()
   await soon(() => calls.of(email)).toEqual([])
   await call.waitFor({ state: 'hidden' })
-  // The open menu went with its call. Those below have moved up, and take no press for a moment.
+  // The menu that was open has closed with its call. The rows below have moved up, and take no press for a moment.
   await soon(async () => {
     await row(page, 'Queued').getByRole('button', actions).click()
     return page.getByRole('menu').isVisible()

@@ -1,4 +1,5 @@
-// Wallboards of ring groups and queues: they say what the PBX knows, wherever they stand and whatever happens to the link.
+// Wallboards of ring groups and queues: they show the PBX's figures, in the main window and in their own, and after a lost
+// link.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
@@ -28,7 +29,7 @@ async function readFigures(page: Page): Promise<Record<string, string>> {
   return Object.fromEntries((await Promise.all(cells.map(read))) as [string, string][])
 }
 
-/** What the PBX itself counts. */
+/** Gives the figures that the PBX itself counts. */
 function figuresOf(group: string): Record<string, string> {
   const { waiting_calls, members, completed, answered, abandoned } =
     stage.sandbox.control.centre.figures(group)
@@ -46,11 +47,11 @@ function figuresOf(group: string): Record<string, string> {
   }
 }
 
-/** Members take calls by themselves, so both sides change. */
+/** Waits until page and PBX have the same figures. Both change meanwhile, since members take calls by themselves. */
 const agree = (page: Page, group: string) =>
   vi.waitFor(async () => expect(await readFigures(page)).toMatchObject(figuresOf(group)), WAIT)
 
-/** As many calls wait in the table as in the ring group 602. */
+/** Waits until the table has as many waiting calls as the ring group 602. */
 const showsWaiting = (page: Page) =>
   vi.waitFor(async () => {
     const groups = await page.locator('.table-row td:first-child').allTextContents()

@@ -1,4 +1,4 @@
-// Getting about on the dashboards.
+// The steps on the dashboards that journeys and pictures share.
 import type { Locator, Page } from 'playwright-core'
 
 export async function openDashboard(page: Page, tab: string): Promise<void> {
@@ -6,11 +6,14 @@ export async function openDashboard(page: Page, tab: string): Promise<void> {
   await page.getByRole('tab', { name: tab, exact: true }).click()
 }
 
-/** In the table that shows. */
+/** A row of the table that is in view. */
 export const row = (page: Page, text: string): Locator =>
   page.locator('.table-row:visible', { hasText: text }).first()
 
-/** In milliseconds. For whoever has just signed in: the dashboards read it when they first show. */
+/**
+ * Sets how often the dashboards ask for new figures, in milliseconds. They read it when they first show, so this has to
+ * come right after the sign-in.
+ */
 export async function setRefreshRates(page: Page, rate: number): Promise<void> {
   await page.evaluate((milliseconds) => {
     const config = Object.keys(localStorage).find((key) => key.startsWith('cc-lite-config-')) ?? ''

@@ -1,13 +1,16 @@
 #!/usr/bin/env node
-// Starts Firefox for Playwright and passes on what they say to each other, but for one command. Playwright begins with it,
-// and gives up since Debian's Firefox doesn't know it.
+// Starts Firefox for Playwright, and passes on what they say to each other, but for one command. Debian's Firefox doesn't
+// know that command, and Playwright, which begins with it, would give up.
 import { spawn } from 'node:child_process'
 import type { AddressInfo } from 'node:net'
 import { createInterface } from 'node:readline'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
 import { FIREFOX } from '#scripts/systemPackages.ts'
 
-/** Dark or light: our pages follow a setting of their own. */
+/**
+ * The command that sets a page to dark or light. The program's pages don't need it, since they follow a setting of their
+ * own.
+ */
 const LACKING = 'emulation.setMediaFeaturesOverride'
 const LISTENING = 'WebDriver BiDi listening on '
 

@@ -1,4 +1,4 @@
-// The gate before the main window.
+// The end-user agreement, which has to be accepted before the main window opens.
 import { expect, onTestFinished, test } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { clickToClose, openProgram } from '#e2e/program.ts'

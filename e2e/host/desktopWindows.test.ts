@@ -1,4 +1,4 @@
-// What stands beside the main window: tray, presence pop-up, call stack, toasts and the portal.
+// What the program has outside its main window: tray, presence pop-up, call stack, toasts and the portal.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { SeenItem } from '#electron-local/control.ts'
 
-/** Holds what stands in for the desktop's browser, and the list of what that was given. */
+/** Has a script that stands in for the desktop's browser, and the list of addresses that it was given. */
 const tools = mkdtempSync(join(tmpdir(), 'varnok-tools-'))
 const opened = join(tools, 'opened')
 let stage: Stage
@@ -150,7 +150,7 @@ test('unread messages make the tray flash and are named as they are; a click ope
   const { chat } = stage.sandbox.control
   const sessionId = chat.group('roisin', "O'Hara & Sons", 'nora')
   for (const text of ['Are you there?', 'Nora?']) chat.say('roisin', sessionId, text)
-  // The line about the new group is unread, too.
+  // Two of the three unread messages are these; the third is the line about the new group.
   const label = "O'Hara && Sons (3)"
   await expect.poll(async () => (await trayLabels()).find((text) => text.includes('Hara'))).toBe(label)
   await expect.poll(trayPicture).toBe('notification')

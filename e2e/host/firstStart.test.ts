@@ -1,4 +1,4 @@
-// The first hour's first minute, as a person has it: `npm start` in a terminal, a laptop's display, mouse and keys.
+// The first minute with the program, as a person has it: `npm start` in a terminal, a laptop's display, mouse and keys.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -9,7 +9,7 @@ import { openDisplay } from '#e2e/display.ts'
 
 /** A busy machine takes long to start a browser. */
 const patient = { timeout: 90_000, interval: 100 }
-/** By the account that the terminal names first. */
+/** How many unread messages the account has that the terminal names first. */
 const UNREAD = 20
 const GREETING = 'Good morning from a newcomer'
 
@@ -25,7 +25,7 @@ test.runIf(process.platform === 'linux')(
 
     function start() {
       const env = { ...process.env, DISPLAY: display.name, VARNOK_DEMO_FOLDER: folder }
-      // In a group of its own, as in a terminal, whose Ctrl+C reaches all of it.
+      // The process has a group of its own, as in a terminal, where Ctrl+C reaches all processes of the group.
       const terminal = spawn('npm', ['start'], { env, detached: true, stdio: ['ignore', 'pipe', 'pipe'] })
       let said = ''
       for (const stream of [terminal.stdout, terminal.stderr])
@@ -37,7 +37,7 @@ test.runIf(process.platform === 'linux')(
         if ((terminal.exitCode ?? terminal.signalCode) === null) signal('SIGKILL')
       })
       return {
-        /** All that it has said, once it has ended. */
+        /** What the start has written to the terminal, once it has ended. */
         words: ended.then(() => said),
         async pressCtrlC() {
           signal('SIGINT')
@@ -49,14 +49,14 @@ test.runIf(process.platform === 'linux')(
 
     const first = start()
     const agreement = await vi.waitUntil(() => display.window('Varnok'), patient)
-    // The button waits until the text has been in sight.
+    // The button can be pressed only when the text has been in view for a moment, so the click is repeated.
     const accept = async () => {
       await display.click(agreement, -72, -30)
       return display.title()
     }
     await expect.poll(accept, patient).toBe('Login')
     const main = await display.window('Login')
-    // The title comes before the form, which may miss the first letters.
+    // The title comes before the form, which may miss the first letters. So the sign-in is repeated until it works.
     const signIn = async () => {
       await display.click(main, 320, 250)
       await display.press('ctrl+a')
@@ -67,7 +67,7 @@ test.runIf(process.platform === 'linux')(
       return vi.waitUntil(unread, 10_000).catch(() => 0)
     }
     await expect.poll(signIn, patient).toBeGreaterThan(0)
-    // The window's title counts what is unread: with the chats all of it has come.
+    // The window's title counts what is unread. The full number says that all chats have come.
     await expect.poll(unread, patient).toBeGreaterThanOrEqual(UNREAD)
     const readSecondChat = async () => {
       await display.click(main, 32, 140)

@@ -1,4 +1,4 @@
-// The host as its user and its pages meet it: links from outside, downloads, sign-on windows, menus, tray and profiles.
+// The host as users and pages meet it: links from outside, downloads, sign-on windows, menus, tray and profiles.
 import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -24,7 +24,8 @@ beforeAll(async () => {
     },
   })
   sandbox = await startSandbox({ services: [files] })
-  // Stands in for the desktop: writes down what it is to open and to type.
+  // The changed path leads to tools that stand in for those of the desktop, and write down what they are to open and to
+  // type.
   program = await openProgram({ sandbox, args: ['sip:12@pbx7.example'], env: { PATH: desktopPath() } })
   page = program.page
   downloads = join(program.home, 'Documents/varnok-zave-downloads')
@@ -54,7 +55,10 @@ function desktopPath(): string {
 
 const opens = (what: string) => vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toContain(what))
 
-/** Keeps what the host pushes under a name; the answer reads it. */
+/**
+ * Collects what the host tells the page by that member of `desktopAPI`. The returned function compares it with what is
+ * expected.
+ */
 async function listen(
   name:
     | 'onChildWindowCloseOnUserIntent'
@@ -160,7 +164,8 @@ test('a download that cannot be saved harms no other, and a name of any length c
     page.evaluate(
       async ([download, path]) => {
         window.desktopAPI?.setChatDownloadFolderPath(path)
-        // A download reaches the host by another way, and could overtake the folder. An answer says that it is there.
+        // The download reaches the host by another way than the folder, and could overtake it. The answer to this question
+        // says that the folder has arrived.
         await window.desktopAPI?.getAppInfo()
         Object.assign(document.createElement('a'), {
           href: URL.createObjectURL(new Blob(['x'])),
@@ -234,7 +239,7 @@ test('a foreign page cannot load a downloaded picture', async () => {
     )
   const crm = await openChild(`https://pbx.${sandbox.domain}/foreign`, 'crm-login-popup')
   expect([await loads(page), await loads(crm)]).toEqual([true, false])
-  // Awaited here, or the next test would hear of it.
+  // The window's end is awaited here, or the next test would hear of it.
   const closed = await listen('onChildWindowCloseOnUserIntent')
   await crm.close()
   await closed(['crm-login-popup'])
@@ -247,7 +252,7 @@ test('a sign-on in its own window comes back to the page, unless the user closes
   const open = () => openChild(address, 'sso-login')
   const first = await open()
   expect(await first.evaluate(() => 'desktopAPI' in window)).toBe(false)
-  // A frame inside the provider's page has no say.
+  // What a frame inside the provider's page opens doesn't count as the end of the sign-on.
   const forged = first.waitForEvent('requestfailed', (request) => request.url().endsWith('/forged'))
   await first.evaluate(() =>
     document.body.append(Object.assign(document.createElement('iframe'), { src: '/forged' })),
@@ -378,7 +383,7 @@ test('settings that were cut off in the middle don’t keep the program from sta
   await second.stop()
 })
 
-// The last one: Playwright gives up a page that has crashed.
+// This test is the last one, since Playwright gives up a page that has crashed.
 test('a page whose process ends is loaded again', async () => {
   const session = await page.context().newCDPSession(page)
   session.send('Page.crash').catch(() => undefined)

@@ -1,4 +1,5 @@
-// The program as a company gets it: from the files that the packager puts into its archive, and told that it is installed.
+// The program as a company gets it: made of the files that the packager puts into its archive, and told that it is
+// installed.
 import { cpSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -14,7 +15,7 @@ import { isPacked } from '../../build/testing/packager.ts'
 
 const root = join(import.meta.dirname, '../..')
 
-/** Lays the files out as an installer does. Only the host is the one that was built for `electron-local`. */
+/** Lays out the files as an installer does. Only the host differs: it is the one that was built for `electron-local`. */
 function install(resources: string): string {
   const { files, extraResources } = packagerConfig(findBrand('varnok'), 'nsis')
   const local = (files as string[]).map((pattern) => pattern.replace('dist/electron', 'dist/local'))

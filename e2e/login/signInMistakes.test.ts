@@ -1,5 +1,5 @@
-// A newcomer's slips at the sign-in: each is named, and can be mended where the keyboard is. A browser that stores nothing
-// is none.
+// Mistakes of newcomers at the sign-in: each is named, and can be corrected where the keyboard's focus is. Where the
+// browser may store nothing, people still get in.
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from '#e2e/journey.ts'

@@ -16,7 +16,7 @@ async function write(page: Page, text: string): Promise<void> {
   await box(page).press('Enter')
 }
 
-/** Without the senders and the times. */
+/** Compares the messages' texts, without senders and times. */
 const expectTexts = (page: Page, texts: string[]) =>
   expect.poll(() => messages(page).locator('.text').allTextContents()).toEqual(texts)
 
@@ -70,7 +70,7 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
     expect(await messages(page).count()).toBe(4)
   }
 
-  // Somebody who has only nudged the list still reads its end.
+  // Somebody who has scrolled up only a little still reads the end, so the list keeps following.
   const list = nora.page.locator('.meeting-chat .messages-virtual-list')
   const toBottom = () =>
     list.evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop)
@@ -82,7 +82,7 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
   await write(tomasz.page, 'The end')
   await expect.poll(toBottom).toBe(0)
 
-  // His computer dies without a word.
+  // Tomasz's page ends without leaving the meeting.
   await press(nora.page, 'Participants')
   const hands = nora.page.getByText('1 raised hand')
   await hands.waitFor()

@@ -1,9 +1,9 @@
-// What a page has open of cameras, microphones and connections.
+// Tells which cameras, microphones and connections a page has open, and whether it hears the meeting.
 import type { BrowserContext, Page } from 'playwright-core'
 
 type Opened = MediaStreamTrack | RTCPeerConnection
 
-/** Before the page opens, for `countOpenDevices`. */
+/** Notes what a page opens. To be called before the page opens, for `countOpenDevices` and `hears`. */
 export const keepDevices = (context: BrowserContext): Promise<unknown> =>
   context.addInitScript(() => {
     const opened: Opened[] = []
@@ -30,7 +30,10 @@ export const countOpenDevices = (page: Page): Promise<number> =>
     return opened.filter(isOpen).length
   })
 
-/** The fake microphone beeps once a second. This one hums, so that not a single open frame goes unheard. */
+/**
+ * Gives the page a microphone that hums. The fake one beeps only once a second, and a moment in which it is wrongly open
+ * could go unheard.
+ */
 export async function hum(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => {
     const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
@@ -47,7 +50,7 @@ export async function hum(context: BrowserContext): Promise<void> {
   await keepDevices(context)
 }
 
-/** Whether the meeting is heard in the page. It needs `keepDevices`. */
+/** Whether the page hears the meeting right now. It needs `keepDevices`. */
 export const hears = (page: Page): Promise<boolean> =>
   page.evaluate(async () => {
     const { opened } = window as unknown as { opened: unknown[] }

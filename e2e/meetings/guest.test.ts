@@ -8,7 +8,7 @@ import { hears, hum, keepDevices } from '#e2e/meetings/devices.ts'
 import { joinMeeting, openMeetings } from '#e2e/meetings/steps.ts'
 import { LONGEST_TASK_MS, slowPicture, watchTasks } from '#e2e/messages/hostileThings.ts'
 
-/** The browser asks, and nobody answers until `allow()` is called in the page. */
+/** Has the browser ask for the devices, and nobody answer until `allow()` is called in the page. */
 async function askForDevices(context: BrowserContext): Promise<void> {
   await keepDevices(context)
   await context.addInitScript(() => {
@@ -40,7 +40,7 @@ test('a guest fills in the form while the browser still asks, waits, is let in o
   await page.reload()
   await page.evaluate('allow()')
 
-  // The organizer begins it by coming.
+  // The meeting begins when its organizer joins.
   await joinMeeting(nora.page, meeting.number)
   await press(page, 'Chat')
   const guests = () => [...meetings.attendees(meeting).values()].filter(({ person }) => !person)
@@ -129,7 +129,7 @@ test('the organizer names a co-organizer, mutes one and then all, removes a gues
   await press(page, 'Cancel')
   await person('Gülşah Öztürk').getByText('Not present, Invitation sent').waitFor()
 
-  // A press that was on its way to the controls begins no other meeting.
+  // The meeting ends just before a press on its controls, which must not begin another one.
   const pressLate = await aimAt(page.getByText('Full screen', { exact: true }))
   control.meetings.end(meeting)
   await page.getByRole('button', { name: 'Start', exact: true }).waitFor()

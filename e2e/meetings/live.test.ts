@@ -19,12 +19,12 @@ test('everybody in view moves under the right name, on each page, and in the sma
   const people = meetings.people(meeting, 13)
   const names = (of = people) => of.map(({ name }) => name)
   await joinMeeting(page, meeting.number)
-  // The keyboard goes on from here, though the button that was pressed is gone.
+  // The button that was pressed is gone, and the meeting has the keyboard's focus.
   await page.getByRole('region', { name: 'Meeting' }).and(page.locator(':focus')).waitFor()
 
   const shown = page.locator('.participant-tile .cut')
   const films: Record<string, number[]> = {}
-  /** Who comes into view moves, and nobody gets the film of somebody else. */
+  /** Checks who is in view, that all of them move, and that nobody gets the film of somebody else. */
   async function expectFilms(expected: string[]): Promise<void> {
     await expect.poll(async () => (await shown.allTextContents()).toSorted()).toEqual(expected.toSorted())
     for (const [name, colour] of Object.entries(await filmsInView(page))) {
@@ -37,7 +37,7 @@ test('everybody in view moves under the right name, on each page, and in the sma
   await expectFilms(['Me', ...names(people.slice(0, 11))])
   await press(page, 'Next page')
   await expectFilms(['Me', ...names(people.slice(2))])
-  // Who speaks comes to the first page.
+  // A person who speaks comes to the first page.
   const speaker = people.at(-1)!
   speaker.speak()
   await expectFilms(['Me', ...names(people.slice(1, -1))])
@@ -60,13 +60,13 @@ test('everybody in view moves under the right name, on each page, and in the sma
   await page.mouse.down()
   await page.mouse.move(0, 0)
   await page.mouse.up()
-  // It keeps clear of the navigation.
+  // The panel doesn't cover the navigation.
   await expect.poll(() => panel.boundingBox()).toMatchObject({ x: 64, y: 0 })
   await press(panel, 'Expand')
   const chatBox = page.getByPlaceholder('Type a message')
   await chatBox.fill('Half a')
 
-  // The meeting has links of its own, so the user only has to get back to it.
+  // A lost link to the PBX doesn't end the meeting, which has links of its own. The user only has to get back to it.
   const next = page.waitForEvent('websocket')
   stage.sandbox.control.disconnect(email)
   await chatBox.waitFor({ state: 'detached' })
@@ -97,7 +97,7 @@ test('two people see each other, but never the room behind a chosen background, 
   const effects = nora!.page.getByRole('dialog')
   await press(effects, 'Beach')
   await press(effects, 'Close')
-  // Without its model there is no background, and so no picture.
+  // Without its model there is no background, and so the camera stays off.
   const model = '**/*.tflite'
   await nora!.page.route(model, (route) => route.abort())
   const cameraButton = (pressed: boolean) => nora!.page.getByRole('button', { name: 'Camera', pressed })
@@ -143,7 +143,10 @@ declare global {
   var plainPictures: number
 }
 
-/** Of one person. Only the tests' camera has no colours. */
+/**
+ * Counts the pictures of one person that show the camera without a background. They are known by having no colours, as
+ * only the tests' camera does.
+ */
 function countPlainPictures(name: string): void {
   globalThis.plainPictures = 0
   const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
@@ -151,7 +154,7 @@ function countPlainPictures(name: string): void {
     context?.drawImage(video, 4, 4, 8, 8, 0, 0, 1, 1)
     const [red = 0, , blue = 0] = context?.getImageData(0, 0, 1, 1).data ?? []
     const isMeant = video.closest('.participant-tile')?.textContent.includes(name)
-    // Where there is no picture yet, all is black.
+    // A black picture is only one that hasn't come yet.
     if (isMeant && red > 16 && Math.abs(red - blue) < 8) plainPictures++
     video.requestVideoFrameCallback(() => look(video))
   }

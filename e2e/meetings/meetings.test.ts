@@ -40,7 +40,7 @@ test('a series reaches a colleague whole, one occurrence moves, and an edit outl
   await last.and(page.locator(':focus')).waitFor()
   await dialog.getByText('Every week on Wed, Mon, until Mar 17, 2031').waitFor()
   await press(dialog, 'Save')
-  // A guest who was typed, but not added, is meant all the same.
+  // A guest who was typed, but not added, is invited all the same.
   const guest = page.getByLabel('External participant')
   await guest.fill('ann@shop')
   await press(page, 'Schedule')
@@ -54,7 +54,7 @@ test('a series reaches a colleague whole, one occurrence moves, and an edit outl
   await invitations.waitFor({ state: 'detached' })
 
   await openMeetings(page, 'list')
-  // From Monday the 3rd to Monday the 17th.
+  // These are the Mondays and Wednesdays from the 3rd to the 17th.
   for (const { page: of } of [{ page }, tomasz])
     await expect.poll(() => meetingRows(of, 'Plans').count()).toBe(5)
 
@@ -102,7 +102,7 @@ test('each past meeting shows its own chat, though another was opened while the 
   const { page } = await stage.client('nora')
   await openMeetings(page, 'list')
   await press(page, 'Previous')
-  // The answers come once the other chat is open.
+  // The first chat's messages come only once the other chat is open.
   stage.sandbox.control.addFault({ kind: 'delay', ms: 1000, frame: 'getChatHistory', times: 1 })
   await meetingRows(page, 'Sensor calibration').first().click()
   await press(page, 'Chat history')
@@ -113,7 +113,7 @@ test('each past meeting shows its own chat, though another was opened while the 
   await meetingRows(page, 'Sensor calibration').first().click()
   await press(page, 'Chat history')
   await page.getByText('Oliver Whitcombe').last().waitFor()
-  // His photo, which only people of the meeting may see.
+  // Oliver's photo shows, too, which only people of the meeting may see.
   await messages.filter({ hasText: 'Oliver Whitcombe' }).locator('.avatar-face img').first().waitFor()
   await press(messages.filter({ hasText: 'Station 12' }), 'Open: Station 12')
   await page.locator('.chat-records img').first().waitFor()

@@ -38,14 +38,14 @@ test('who is muted is never heard, whatever changes meanwhile, and who speaks is
 
   await press(nora!, 'Unmute')
   await expect.poll(() => hears(tomasz!)).toBe(true)
-  // The others hear nothing of a phone call.
+  // During a phone call the others in the meeting don't hear the user.
   const call = calls.ring(emails[0]!, { answersItself: true })
   await nora!.getByRole('button', { name: 'Unmute', exact: true }).waitFor()
   const yieldedAt = performance.now()
   await expect.poll(() => hears(tomasz!)).toBe(false)
   call.hangUp()
   await nora!.getByText('You are back in the meeting, and muted.').waitFor()
-  // A busy computer stutters, and plays late what was said before: only the server knows when it was.
+  // A busy computer plays late what was said before. Only the server knows when the last sound was sent.
   await expect.poll(() => hears(tomasz!)).toBe(false)
   expect(heard.at(-1)).toBeLessThan(yieldedAt + 200)
   await press(nora!, 'Unmute')
@@ -99,7 +99,7 @@ test('a meeting in one tab hears nothing of a call in another, which asks before
 })
 
 declare global {
-  /** How often a recorder has handed over what it has. */
+  /** How many slices the recorders have handed over. */
   var slices: number
 }
 
@@ -113,15 +113,18 @@ function countSlices(): void {
   }
 }
 
-/** The first of two may end with what was before. */
+/**
+ * Lets the recording go on until it has a slice of what happens now. The first new one may still end with what was before,
+ * so it waits for two.
+ */
 async function recordOn(page: Page): Promise<void> {
   const count = await page.evaluate(() => slices)
   await page.waitForFunction((before) => slices >= before + 2, count)
 }
 
-/** How many stretches of a film are silent. */
+/** Counts the silent stretches of a film. */
 function countSilences(file: string): number {
-  // A busy computer paints few pictures, between which there is much sound.
+  // On a busy computer there is much sound between two pictures, which needs a longer queue.
   const filter = ['-af', 'silencedetect=noise=-50dB:duration=0.5', '-max_muxing_queue_size', '9999']
   const { status, stderr } = spawnSync(ffmpeg.path, ['-i', file, ...filter, '-f', 'null', '-'], {
     encoding: 'utf8',
@@ -156,7 +159,7 @@ test('a recording is saved when the tab closes or the program quits, with the us
   const folder = await program.page.evaluate(
     async () => (await desktopAPI?.getDownloadSettings())?.meetingRecordingsFolderPath ?? '',
   )
-  // Each film is silent, then somebody speaks, then it is silent again.
+  // Each film begins silent, then somebody speaks, and then it is silent again: two silent stretches.
   process.kill(program.pid, 'SIGTERM')
   await program.exited
   expect(readdirSync(folder).map((file) => countSilences(join(folder, file)))).toEqual([2])

@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core'
 export const meetingRows = (page: Page, name?: string): Locator =>
   page.locator('.meeting-list .list-row', name ? { hasText: name } : {})
 
-/** By its address, as a link within the page leads there. */
+/** Opens a screen of the meetings tab by its address, as a link within the page does. */
 export async function openMeetings(
   page: Page,
   screen: 'list' | 'schedule' | 'create-meeting' | 'join',
@@ -32,7 +32,10 @@ export async function fillMeeting(
   await fillDate(page.getByRole('combobox', { name: 'Time' }), start[1])
 }
 
-/** Alone in the list: rows change places as people come and go. */
+/**
+ * Picks a colleague for a meeting. The search leaves only this one in the list, since rows change places as people come
+ * and go.
+ */
 export async function pickColleague(page: Page, name: string): Promise<void> {
   const directory = page.locator('.directory-sidebar')
   await directory.getByRole('searchbox').fill(name)
@@ -41,7 +44,7 @@ export async function pickColleague(page: Page, name: string): Promise<void> {
   await directory.getByRole('searchbox').fill('')
 }
 
-/** To the page before the meeting, by its number. */
+/** Opens the page before the meeting of that number. */
 export async function openPreJoin(page: Page, number: string): Promise<void> {
   await openMeetings(page, 'join')
   await page.getByLabel('Meeting number').fill(number)
@@ -49,7 +52,7 @@ export async function openPreJoin(page: Page, number: string): Promise<void> {
   await page.getByRole('heading', { name: 'Join meeting' }).waitFor()
 }
 
-/** Through the page on which the user is seen first. */
+/** Joins a meeting by the page on which users see themselves first. */
 export async function joinMeeting(page: Page, number: string): Promise<void> {
   await openPreJoin(page, number)
   await page.getByRole('button', { name: 'Join', exact: true }).click()
@@ -57,8 +60,8 @@ export async function joinMeeting(page: Page, number: string): Promise<void> {
 }
 
 /**
- * Of every person in view, by name, the colour behind them, which tells the films of two people apart. It waits until all
- * of them move.
+ * Gives, by name, the colour behind each person in view, by which the films of two people can be told apart. It waits
+ * until all of them move.
  */
 export function filmsInView(page: Page): Promise<Record<string, number[]>> {
   return page.evaluate(async () => {

@@ -99,7 +99,7 @@ describe('attachments', () => {
     const saved = () => globSync('**/*.{pdf,exe}', { cwd: home }).map((path) => basename(path))
 
     await replyByVoice(stage, chat)
-    // The second time from the copy on the disk.
+    // The second time the file is opened from the copy on the disk.
     for (const time of [1, 2]) {
       await open('Acceptance report')
       await preview.getByText('/ 20').waitFor()

@@ -22,7 +22,7 @@ export class Conversation {
     this.input = page.locator(`#${kind}-message-box-input`)
   }
 
-  /** By its name in the list of conversations. */
+  /** Opens a chat by its name in the list of conversations. */
   static async open(page: Page, name: string): Promise<Conversation> {
     const chat = new Conversation(page)
     await openChatTab(page)
@@ -43,7 +43,7 @@ export class Conversation {
     await this.input.press('Enter')
   }
 
-  /** A button that shows beside the message when it is pointed at. */
+  /** Presses a button that shows beside a message when the pointer is on it. */
   async use(row: Locator, name: string): Promise<void> {
     await row.locator('.bubble').hover()
     // A row that has just moved takes no press yet.

@@ -1,4 +1,4 @@
-// Servers whose every text ends with endless accents: whoever is signed in can still work everywhere.
+// Servers whose every text ends with endless accents. Users can still work on every screen.
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
@@ -10,7 +10,7 @@ import { signIn, type AgentSignIn } from '#e2e/signIn.ts'
 
 const [accents = ''] = endlessTexts
 
-/** Waits until such a text shows there. */
+/** Waits until a text with such accents shows in that place. */
 const untilShown = (page: Page, place: string): Promise<void> =>
   page.locator(place).filter({ hasText: '\u0301', visible: true }).first().waitFor()
 

@@ -9,14 +9,14 @@ export const hostileTexts = (
 
 const THREAD = { session_id: 'group-1', thread_id: 'group-1-1' }
 
-/** "Group 1", with a thread under its first message. */
+/** Prepares the chat "Group 1", with a thread under its first message. */
 export function prepareThread({ sandbox: { control } }: Stage): void {
   control.chat.startWith({ chats: 1, messages: 1 })
   control.chat.act('nora', 'chat_action_thread_create', { ...THREAD, name: 'Names' })
   control.chat.say('tomasz', THREAD.session_id, 'The only reply', { threadId: THREAD.thread_id })
 }
 
-/** Gives the name to that group and its open thread, and waits until the page has it. */
+/** Gives that name to the group and to its open thread, and waits until the page has it. */
 export async function rename({ sandbox: { control } }: Stage, page: Page, name: string): Promise<void> {
   control.chat.act('nora', 'chat_action_rename_group', { ...THREAD, name })
   control.chat.act('nora', 'chat_action_thread_rename', { ...THREAD, name })
@@ -29,10 +29,16 @@ export async function rename({ sandbox: { control } }: Stage, page: Page, name: 
   )
 }
 
-/** The program's own files and what its engines ask for, which still look up callers when a chat is open already. */
+/**
+ * The addresses of the program's own files and of what its engines ask for, since they still look up callers when a chat
+ * is open already.
+ */
 const OWN_REQUEST = /\/(assets|api|counter|fss)\/|\/varnok\.ico$|^(data|blob):/
 
-/** Fills with the texts of the dialogs that the page opens, and with what it fetches for no reason of its own. */
+/**
+ * Returns a list that fills with the texts of dialogs that the page opens, and with the addresses that it fetches because
+ * of a message.
+ */
 export function watchMischief(page: Page): string[] {
   const happened: string[] = []
   page.on('dialog', (dialog) => void happened.push(dialog.message()))
@@ -42,7 +48,7 @@ export function watchMischief(page: Page): string[] {
   return happened
 }
 
-/** What is wider than its room, and the elements that a text has made. */
+/** Finds parts of the page that are wider than their room, and elements that a text has made. */
 export const brokenParts = (page: Page): Promise<string[]> =>
   page.evaluate(() => {
     const parts = [...document.querySelectorAll('.message-slot, .pane-header, .conversation-row, #app')]

@@ -1,11 +1,11 @@
-// What strangers send to stop the program or to learn who reads: small, and each of it takes a browser minutes to draw.
+// What strangers may send to stop the program or to learn who reads. Each is small, and takes a browser minutes to draw.
 import type { Page } from 'playwright-core'
 
 const repeat = (count: number, part: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => part(at)).join('')
 const nest = (count: number, open: string, close: string) => open.repeat(count) + close.repeat(count)
 
-/** An SVG of 1 KB. */
+/** A picture of 1 KB that takes minutes to draw. */
 export const slowPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="99" height="99"><g id="g0"><path d="M0 0h9v9"/></g>${repeat(
   8,
   (at) => `<g id="g${at + 1}">${`<use href="#g${at}"/>`.repeat(6)}</g>`,
@@ -14,7 +14,10 @@ export const slowPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="99" h
 const written = `data:image/svg+xml,${encodeURIComponent(slowPicture)}`
 const foreign = 'https://foreign.example/picture'
 
-/** Looks that are endless work for a browser, with and without a picture. Its accents only come to light once it is read. */
+/**
+ * A mail whose styles are endless work for a browser, with and without pictures. Its accents are written as entities, so
+ * they show only once the HTML is read.
+ */
 export const slowMail = `<style>
   p { background: url("${written}") }
   ${repeat(3000, (at) => `div:has(i ~ b:not(.x${at} *)) div { color: red }`)}
@@ -28,7 +31,7 @@ ${nest(100, '<div style="filter: blur(50px)">', '</div>')}
 <table border="1" style="border-collapse: collapse">${'<tr><td rowspan="65534" colspan="1000">x'.repeat(99)}</table>
 <p>The end</p>`
 
-/** Every way to a picture on another server, and links into the program. */
+/** A mail that tries every way to load a picture from another server, and has links into the program. */
 export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @import "${foreign}?import";</style>
 <body background="${foreign}?body">
 <img src="${foreign}"><img srcset="${foreign} 2x"><picture><source srcset="${foreign}"><img></picture>
@@ -38,12 +41,12 @@ export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @i
 <a href="mailto:a@b.example">Write</a> <a href="https://foreign.example/">Elsewhere</a>
 <p id="end">The end</p>`
 
-/** Nothing but a report, which the editor, as a part of the page, would take seconds to lay out. */
+/** A mail with a long table. The editor is a part of the page, and would take seconds to lay it out. */
 export const longMail = `<table>${'<tr><td>1<td>2<td>3'.repeat(1000)}</table><p>The end</p>`
 
 const cells = (count: number) => `<table>${'<tr><td>1<td>2<td>3<td>4'.repeat(count / 4)}</table>`
 
-/** By what they have too much of. */
+/** Mails by what they have too much of. */
 export const hostileMails: Record<string, { html: string; message?: string; cc?: string[] }> = {
   'Slow looks': { html: slowMail },
   'Foreign pictures': { html: foreignMail },
@@ -62,15 +65,20 @@ export const hostileMails: Record<string, { html: string; message?: string; cc?:
 /** A letter with more accents than a browser lays out in a minute, and more links than anybody reads. */
 export const endlessTexts = [`a${'\u0301'.repeat(90_000)}`, 'http://a.example '.repeat(5000)]
 
-/** Far above what a busy machine needs for anything harmless, and far below what these take. */
+/**
+ * How long a page may stand still: far longer than a busy machine needs for anything harmless, and far shorter than these
+ * things take.
+ */
 export const LONGEST_TASK_MS = 8000
 
-/** From now on. The function that it gives resolves with the time for which the page has stood still at most. */
+/**
+ * Watches the page from the call on. The returned function resolves with the longest time for which it has stood still.
+ */
 export async function watchTasks(page: Page): Promise<() => Promise<number>> {
   const watch = await page.evaluateHandle(() => {
     let longest = 0
     let last = performance.now()
-    // Also when it is asked: it may answer right after a pause, before the timer's next turn.
+    // This also runs when the test asks, which may be right after a pause and before the timer's next turn.
     function look(): number {
       const now = performance.now()
       longest = Math.max(longest, now - last)

@@ -191,7 +191,8 @@ describe('messages', () => {
       )
     }
 
-    // Whoever is in the middle of a reply keeps it, and the keyboard, and begins the thread anew.
+    // When a thread is deleted, a user who is in the middle of a reply keeps the text and the focus, and can begin the
+    // thread anew.
     control.chat.act('tomasz', 'chat_action_thread_delete', {
       session_id: 'group-1',
       thread_id: gaps.at(-1)?.threadId,
@@ -217,7 +218,7 @@ describe('messages', () => {
         body,
       })
     }
-    // Read already, so that the chat opens at its end.
+    // The files are marked as read, so that the chat opens at its end.
     server.act('nora', 'chat_action_seen', { session_id: 'group-1', msg_id: `file-${texts.length - 1}` })
     const { page, errors } = await stage.client('nora')
     const chat = await Conversation.open(page, 'Group 1')

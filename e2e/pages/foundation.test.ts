@@ -1,4 +1,4 @@
-// What every screen stands on, in the running program: the first frame after a restart, links that are handed over.
+// What all screens need, in the running program: the first frame after a restart, links that are handed over, and the log.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -19,7 +19,7 @@ beforeAll(async () => {
 })
 afterAll(() => sandbox.close())
 
-// A profile for each test: a sign-in outlives its page.
+// Each test has a browser profile of its own, since a sign-in outlives its page.
 beforeEach(async () => {
   browser = await openBrowser(sandbox)
 })
@@ -133,7 +133,7 @@ test('the log viewer filters, copies, saves and clears', async () => {
   const log = page.getByRole('log')
   await log.getByText('[CONN] CONNECTING').first().waitFor()
 
-  // For what is logged once: the phone goes on connecting while the lines are counted.
+  // The search is for lines that are logged once, since the phone goes on connecting while the lines are counted.
   await page.getByRole('searchbox').fill('conn] networkmon')
   await log.getByText('[CONN] CONNECTING').first().waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Copy' }).click()
@@ -152,7 +152,7 @@ test('the log viewer filters, copies, saves and clears', async () => {
   const saved = JSON.parse(readFileSync(await download.path(), 'utf8')) as unknown[]
   expect(saved).toHaveLength(lines.length)
 
-  // Still for what is logged once: without the search, new lines may come before the list is seen empty.
+  // The search stays while the list is cleared: without it, new lines could come before the list is seen empty.
   await page.getByRole('button', { name: 'Clear' }).last().click()
   await page.getByText('No results').waitFor()
   await page.getByRole('searchbox').fill('')

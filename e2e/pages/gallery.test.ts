@@ -25,7 +25,7 @@ beforeAll(async () => {
     logLevel: 'error',
   } as const
   const input = join(root, 'ui/gallery.html')
-  // An input among the options would be added to the other pages.
+  // The page is set as the only input here. As one of the options it would be added to the other pages.
   const onlyGallery: Plugin = { name: 'only-gallery', options: (given) => ({ ...given, input }) }
   await build({ ...options, plugins: [onlyGallery], build: { outDir, minify: false } })
   server = await preview({ ...options, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
@@ -41,7 +41,7 @@ afterAll(async () => {
   rmSync(outDir, { recursive: true, force: true })
 })
 
-// Every test leaves the page with all layers closed, so that it is loaded once.
+// Every test leaves the page with all layers closed, so the page is loaded only once.
 afterEach(async ({ task }) => {
   if (task.result?.state === 'fail') await page.reload()
   expect(errors.splice(0)).toEqual([])
@@ -90,7 +90,7 @@ test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the t
   await page.getByRole('dialog').waitFor()
   expect(await violations(page, '[role="dialog"], [data-sonner-toast]')).toEqual([])
   await press('Escape')
-  // The next test shows the same notice.
+  // The notices are closed, since the next test shows the same one.
   const notices = page.locator('[data-sonner-toast]')
   await notices
     .locator('button')
@@ -121,7 +121,7 @@ test('a menu is driven by keys, and Escape closes one layer at a time', async ()
 
 test('Tab leaves a menu by way of the buttons below it, and the keyboard goes on where it opened', async () => {
   await button('Access codes').focus()
-  // The keys come before the rows of so long a menu.
+  // The keys are pressed before the rows of so long a menu are there.
   await press('Enter', 'ArrowDown')
   await expect.poll(focused).toBe('Code 2')
   await press('Tab')
@@ -183,7 +183,7 @@ test('a menu begins at its current choice and closes the other; a click elsewher
   await press('ArrowDown')
   expect(await focused()).toBe('Speakers')
   await page.getByRole('menuitem', { name: 'Open' }).waitFor({ state: 'detached' })
-  // An item of this menu leaves it open.
+  // Choosing an item of this menu doesn't close it.
   await page.getByRole('menuitem', { name: 'Speakers' }).click()
   await page.getByRole('searchbox', { name: 'With a border' }).click()
   await page.getByRole('menu').waitFor({ state: 'detached' })
@@ -213,7 +213,7 @@ test.each([
   ['menu', 'button:has-text("Access codes")', 'button:has-text("Actions")', 'menuitem', 'Code 10000'],
 ] as const)('a %s of 10,000 rows opens within 100 ms', async (_kind, long, short, role, last) => {
   const row = page.getByRole(role)
-  /** The quickest of a few times, for the machine may be busy. */
+  /** Takes the shortest of a few times, since the machine may be busy. */
   const timeToOpen = async (opener: string) => {
     const times: number[] = []
     for (let tries = 0; tries < 5; tries++) {
@@ -229,7 +229,7 @@ test.each([
     }
     return Math.min(...times)
   }
-  // A busy machine slows a list of five down as well.
+  // The long list is compared with a list of five, which a busy machine slows down as well.
   expect(await timeToOpen(long)).toBeLessThan(100 + (await timeToOpen(short)))
 
   await page.locator(long).click()
@@ -286,7 +286,7 @@ test('a text that is cut off can be read under the pointer, one that fits stays 
   await page.waitForTimeout(700)
   expect(await page.getByRole('tooltip').count()).toBe(0)
 
-  // Of an Arabic name, too, the beginning shows.
+  // A cut Arabic name shows its beginning, too, which is at the right.
   const isBegun = await text.evaluate((element) => {
     element.style.width = '90px'
     element.textContent = 'عبد الرحمن بن محمد الخطيب'
@@ -298,7 +298,7 @@ test('a text that is cut off can be read under the pointer, one that fits stays 
 })
 
 test('a notice that still shows is not shown twice', async () => {
-  // At once, or on a busy machine the first notice would be over before the last click.
+  // All clicks come at once. On a busy machine the first notice could otherwise be over before the last click.
   await button('error').evaluate((own: HTMLElement) => {
     for (let clicks = 0; clicks < 3; clicks++) own.click()
   })

@@ -1,4 +1,4 @@
-// The settings in the running program: that they take effect at once, and are still there tomorrow.
+// The settings in the running program: they take effect at once, and are kept.
 import { globSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -21,7 +21,7 @@ async function upload(page: Page, name: string, mimeType: string, buffer: Buffer
   await (await chooser).setFiles({ name, mimeType, buffer })
 }
 
-/** The size in bytes of the file that rings; 0 in silence. */
+/** The size in bytes of the ringtone that is playing; 0 in silence. */
 const ringing = (page: Page) =>
   page.locator('#ringtone').evaluate(async ({ paused, src }: HTMLAudioElement) => {
     return paused ? 0 : (await (await fetch(src)).blob()).size
@@ -35,7 +35,7 @@ const speakersOf = (page: Page) =>
 
 const OWN_PAGES = ['Phone', 'Audio', 'Alerts', 'Modules', 'Meeting', 'Chat', 'Other'] as const
 
-/** What every control of the open page shows. */
+/** Gives what every control of the open page shows. */
 function readPage(page: Page): Promise<string[]> {
   return page.locator('.settings-page').evaluate((shown) =>
     [...shown.querySelectorAll('[role=checkbox], [role=combobox], input')].map((one, at) => {
@@ -45,7 +45,7 @@ function readPage(page: Page): Promise<string[]> {
   )
 }
 
-/** Goes through the user's own pages, and gives what their controls showed at first. */
+/** Goes through the user's own settings pages, and gives what their controls showed at first. */
 async function readControls(page: Page, thenOnEach?: () => Promise<void>): Promise<string[]> {
   const shown: string[] = []
   for (const name of OWN_PAGES) {
@@ -59,7 +59,7 @@ async function readControls(page: Page, thenOnEach?: () => Promise<void>): Promi
   return shown
 }
 
-/** With the keyboard. */
+/** Changes every control of the page by keyboard. */
 async function changeControls(page: Page): Promise<void> {
   for (const field of await page.locator('.settings-page input:not([type=range])').all())
     await field.fill('15')
@@ -83,7 +83,7 @@ test('every control keeps its change for its user; theme and language are everyb
     changed.push(...(await readPage(page)))
     expect(await violations(page, '.preferences')).toEqual([])
   })
-  // There is no headset to choose.
+  // Only this control has no other choice, since there is no headset.
   expect(changed.filter((value) => defaults.includes(value))).toEqual([expect.stringContaining('No headset')])
   const chosenSpeakers = await speakersOf(page)
   expect(chosenSpeakers).not.toContain('')

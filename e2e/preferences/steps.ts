@@ -1,7 +1,7 @@
 // The ways through the settings that journeys, pictures and benchmarks share.
 import type { Page } from 'playwright-core'
 
-/** By their icons, which hold in every language. */
+/** The icons by which the pages are found, since they are the same in every language. */
 const ICONS = {
   Phone: 'phone',
   Audio: 'volume-2',
@@ -20,7 +20,7 @@ export async function openSettings(page: Page, name: SettingsPage, tab?: number)
   const sidebar = page.locator('.preferences-sidebar')
   if (!(await sidebar.isVisible())) await page.locator('nav .lucide-settings').click()
   const link = sidebar.locator(`.list-row:has([data-icon=${ICONS[name]}])`)
-  // A click would first wait some frames for the row to stand still, dozens of times in one journey.
+  // The row is opened by key. A click would first wait some frames for it to stand still, dozens of times in one journey.
   await link.locator('button').press('Enter')
   await link.and(page.locator('.selected')).waitFor()
   if (tab === undefined) return
@@ -37,7 +37,7 @@ export async function select(page: Page, name: string, option: string | RegExp):
 
 interface AudioWatch {
   captures: number
-  /** Of the elements that scripts make, which play until they are stopped; not those of the page itself. */
+  /** How many sounds of scripts are playing. The page's own elements don't count. */
   soundsPlaying(): number
   left(): { microphones: number; contexts: number; intervals: number; frames: number }
 }
@@ -110,6 +110,6 @@ export function watchAudioUse(): void {
   }
 }
 
-/** The fake microphone beeps about once a second. */
+/** Waits until the microphone's level moves. The fake microphone beeps about once a second. */
 export const levelMoves = (page: Page): Promise<void> =>
   page.locator('.mic-level-meter:not([aria-valuenow="0"])').waitFor({ state: 'attached' })

@@ -1,4 +1,4 @@
-// The chat of meetings speaks XMPP as others do: two people meet in a room of a server that isn't the sandbox.
+// The chat of meetings against Prosody, an XMPP server by others than the sandbox's: two people meet in one of its rooms.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -57,13 +57,14 @@ test.skipIf(!hasProsody())(
     const url = await startProsody()
     const ana = enter('ana', url)
     await vi.waitFor(() => expect(ana.entries).toHaveLength(1), 5000)
-    // Copied from a terminal.
+    // The text ends with a control character, as one that was copied from a terminal can.
     ana.room.say({ body: 'Before you came 👋 <b>\u001B' })
     ana.room.say({ headers: [{ name: 'raise_hand', value: 'raise_hand' }] })
     await vi.waitFor(() => expect(ana.heard).toHaveLength(2))
 
     const ben = enter('ben', url)
-    // The history has come once the room is entered. Prosody keeps only what has a text.
+    // When the room is entered its history has come. Prosody keeps only messages with a text, so the raised hand isn't in
+    // it.
     await vi.waitFor(() => expect(ben.entries).toEqual([['ana: Before you came 👋 <b>']]), 5000)
     expect([...ben.present].toSorted()).toEqual(['ana', 'ben'])
     await ana.room.client.publishVCard({ records: [{ type: 'url', value: 'https://meet.test/ana.png' }] })

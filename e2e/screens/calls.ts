@@ -49,7 +49,7 @@ export default {
   async 'dial-pad-emergency'(stage) {
     stage.sandbox.control.configure({ fields: { country_code: 'US' } })
     const { page } = await stage.client('nora')
-    // The question for the emergency location.
+    // The dialog that is closed here asks for the emergency location.
     await page.getByRole('dialog').waitFor()
     await page.keyboard.press('Escape')
     await numberField(page).fill('911')

@@ -7,7 +7,7 @@ import type { ClientOptions } from '#e2e/stage.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 
 interface Setting extends ClientOptions {
-  /** Beside Nora. */
+  /** How many people are in the meeting beside Nora. */
   others?: number
 }
 
@@ -22,7 +22,7 @@ const inMeeting =
     const [first, second, third] = meetings.people(meeting, others)
     first?.raise(true)
     second?.speak()
-    // Each flies for a moment only.
+    // A reaction shows only for a moment, so they keep coming.
     const reactions = setInterval(() => third?.react('applause'), 800)
     page.once('close', () => clearInterval(reactions))
     await then(page)

@@ -29,7 +29,7 @@ export default {
     return page
   },
   async 'saved-account'(stage) {
-    // The one with the longest name.
+    // This account has the longest name.
     const { page } = await stage.program()
     const { email, password } = stage.account('maria.jose')
     await page.getByText('Save this account').click()

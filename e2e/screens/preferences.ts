@@ -8,7 +8,7 @@ const settings =
   async (stage) => {
     stage.sandbox.control.configure({ fields: { country_code: 'US' } })
     const { page } = await stage.desktop('nora')
-    // The question for the emergency location.
+    // The dialog that is closed here asks for the emergency location.
     await page.getByRole('dialog').waitFor()
     await page.keyboard.press('Escape')
     await openSettings(page, name, tab)

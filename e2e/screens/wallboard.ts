@@ -23,7 +23,7 @@ export default {
       page.context().waitForEvent('page'),
       press(page, 'Open in its own window'),
     ])
-    // A picture of a window that is still on its way to its page may never come.
+    // The window has to show its page first, or a picture of it may never come.
     await window.getByText('%').first().waitFor()
     return window
   },

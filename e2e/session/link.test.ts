@@ -9,7 +9,7 @@ import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 const [email, name] = ['nora@larkfield.test', 'Nora Lindqvist']
 let sandbox: Sandbox
 let program: Program
-/** What may be nowhere once the user has signed out. */
+/** The texts that may be in no file once the user has signed out. */
 const secrets = ['"password":"larkfield"', btoa('larkfield')]
 
 beforeAll(async () => {

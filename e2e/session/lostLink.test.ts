@@ -1,4 +1,4 @@
-// What the user has made outlives a lost link, and is nobody else's.
+// What the user is working on outlives a lost link, and doesn't show to the next user.
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import {
@@ -25,7 +25,7 @@ import { SHARED_NUMBER } from '#sandbox/services/crm/demoCrms.ts'
 interface Work {
   open: (page: Page, stage: Stage) => Promise<unknown>
   fill: (page: Page) => Promise<unknown>
-  /** What the form holds, from the moment on that it shows. */
+  /** Reads what the form holds, as soon as it shows. */
   read: (page: Page) => Promise<unknown>
 }
 
@@ -34,7 +34,7 @@ const typed = (page: Page, within: string) =>
     .locator(`${within} input`)
     .evaluateAll((all: HTMLInputElement[]) => all.map(({ value, checked }) => `${value} ${checked}`))
 
-/** A form of any area is a line here. */
+/** The forms of all areas. A new form gets an entry here. */
 const works: Record<string, Work> = {
   'a new contact': {
     open: openNewContact,
@@ -84,7 +84,8 @@ const works: Record<string, Work> = {
 }
 
 async function loseLink({ page, email, name }: Client, { sandbox }: Stage): Promise<void> {
-  // After a session of less than half a minute the program waits longer and longer before it signs in again.
+  // After a session of less than half a minute the program waits longer and longer before it signs in again. So the page's
+  // clock is set ahead.
   await page.evaluate(() => {
     const { now } = Date
     Date.now = () => now() + 30_000
@@ -104,7 +105,7 @@ test('a lost link takes nothing that the user has made, and a sign-out leaves no
   const search = table(page).getByRole('searchbox')
   const toast = (text: string) => page.locator('.toast-message', { hasText: text }).waitFor()
 
-  // What is on its way over HTTP arrives, once, and the filter stands.
+  // Requests over HTTP that were sent before the link was lost arrive, once, and the table's filter stays.
   const isBack = Promise.withResolvers<undefined>()
   const held: string[] = []
   await page.route(/v2\/contacts(\/csv\/upload.*)?$/, async (route) => {
@@ -174,7 +175,7 @@ test('a contact that is saved beside an SMS while the link is lost is linked to 
   const field = await page.locator('.composer input[type=file]').elementHandle()
   await loseLink(nora, stage)
   await page.getByText('Creating the contact').waitFor()
-  // The system's dialog still belongs to the field that has gone.
+  // The user may choose a file in the system's dialog after the field that opened it has gone.
   await field.evaluate((chosen: HTMLInputElement) => {
     const { items, files } = new DataTransfer()
     items.add(new File(['A plan'], 'plan.txt', { type: 'text/plain' }))

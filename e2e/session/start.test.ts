@@ -1,4 +1,4 @@
-// The first road: the program starts, talks to its host, signs in, and leaves nothing behind.
+// The shortest way through the program: it starts, talks to its host, signs in, and leaves nothing behind.
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
@@ -48,7 +48,7 @@ test('a wrong password is refused in plain words, the right one signs in', async
 
 test('closing the program leaves no process behind', async () => {
   await program.stop()
-  // The browser's helpers notice its end, and follow.
+  // The browser's helper processes end a moment after it.
   const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
   await expect.poll(processes).not.toContain(program.home)
 })

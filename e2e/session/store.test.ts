@@ -1,4 +1,4 @@
-// The way through the program: addresses, the sign-in that stands before them, and what a session leaves behind.
+// The addresses of the program's screens, the sign-in that comes before them, and what a session leaves behind.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
@@ -49,7 +49,7 @@ test('whoever signs in next starts afresh', async () => {
   await signOut(page)
   await page.locator('#email-input').waitFor()
   expect(path()).toBe('/login')
-  // As a lost link leaves it: the page of the one who was there.
+  // A lost link leaves such an address, with the page of the user who was there.
   await page.evaluate(() => {
     history.pushState(history.state, '', '/login?redirect=/help/logs')
     dispatchEvent(new PopStateEvent('popstate', { state: history.state as unknown }))

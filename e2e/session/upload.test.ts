@@ -1,4 +1,4 @@
-// The REST client's uploads, in a real browser: only there does a request tell how far it has come.
+// The REST client's uploads in a real browser, since only there a request tells how far it has come.
 import { join } from 'node:path'
 import { build, type Rolldown } from 'vite'
 import { expect, onTestFinished, test } from 'vitest'
@@ -19,7 +19,7 @@ test('an upload tells its progress, repeats a key for a list, and can be cancell
     build: { write: false, lib: { entry, name: 'rest', formats: ['iife'] } },
   })) as [Rolldown.RolldownOutput]
   const page = await stage.visitor()
-  // The page's policy lets no script element in that holds its code itself.
+  // The code is evaluated, since the page's security policy refuses script elements with code in them.
   await page.evaluate(`${output[0].code}; globalThis.rest = rest`)
 
   const outcome = await page.evaluate(async () => {

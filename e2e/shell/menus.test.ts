@@ -34,7 +34,7 @@ test('a menu stays inside the window, and calls from the device that is chosen',
     [width, height],
   ]) {
     await options.dispatchEvent('click', { clientX, clientY })
-    // Fails where an earlier menu is still there.
+    // Gives the menu's distances from the corner. This fails while an earlier menu is still there.
     const gaps = async () => {
       const box = (await menu.boundingBox())!
       return [
@@ -59,7 +59,7 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   await menu.waitFor({ state: 'detached' })
   const { calls } = stage.sandbox.control
   await expect.poll(() => calls.of(email)[0]?.connectedNum).toMatch(/4520305167$/)
-  // The sandbox may have the request before the browser tells that it was sent.
+  // The sandbox may have the request before the browser reports it as sent, so the frames are polled.
   const request = () => JSON.parse(sent.find((frame) => frame.includes('"action":"call"')) ?? '{}') as unknown
   await expect.poll(request).toMatchObject({ device: Device.DEVICE_DESKPHONE })
   expect(errors).toEqual([])
@@ -72,7 +72,7 @@ test('a colleague sees the new picture and status; what cannot be a picture says
   await item(page, 'In a meeting').click()
   await page.getByRole('button', { name: 'Set status' }).click()
   await openPersonalInfo(page)
-  // Made in the page: sending it there takes seconds.
+  // The picture is made within the page, since sending it there takes seconds.
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Change picture' }).click()
   await (await chooser).element().evaluate((picker: HTMLInputElement) => {

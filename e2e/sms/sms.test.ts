@@ -45,7 +45,7 @@ const paste = (page: Page, name: string, type: string, bytes: Buffer) =>
     { name, type, base64: bytes.toString('base64') },
   )
 
-/** Each mark that the first own message gets from now on, however briefly. */
+/** Collects each mark that the user's first message gets from now on, however briefly. */
 const watchMarks = (page: Page) =>
   page.locator('.sms-conversation').evaluateHandle((conversation) => {
     const marks: unknown[] = []
@@ -56,7 +56,7 @@ const watchMarks = (page: Page) =>
     return marks
   })
 
-// Each sign-in would fetch and store all the demo's chats.
+// The account has few chats, since each sign-in would fetch and store all of the demo's.
 test.beforeEach(({ stage }) => stage.sandbox.control.chat.startWith({ chats: 1, messages: 1 }))
 
 test('a text to a typed number is delivered and answered, and the stranger becomes a contact', async ({
@@ -119,7 +119,7 @@ test('after a restart a long conversation scrolls back to its first message, wit
   await restart(page)
   await openConversation(page, STATION)
 
-  // Where one text replaces another, the composer shrinks and grows in one go.
+  // A text that replaces another changes the composer's height at once, and the list stays at its end.
   for (const text of ['a\nb', 'a\nb\nc\nd']) {
     await composer(page).fill(text)
     await expect

@@ -9,7 +9,7 @@ export const heading = (page: Page): Locator => page.locator('.sms-conversation 
 export const bubble = (page: Page, text: string): Locator =>
   messages(page).locator('.bubble', { hasText: text })
 
-/** A conversation with a stranger is named by the number, as people read it. */
+/** The name that a conversation shows. With a stranger that is the number, as people read it. */
 export const shownName = (name: string): string =>
   name.startsWith('+') ? parsePhoneNumber(name).formatInternational() : name
 

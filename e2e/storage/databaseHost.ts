@@ -1,10 +1,10 @@
-// The database members of the bridge without a bridge: the host's own executor in this process.
+// The database members of `desktopAPI` without the program: the host's own executor runs in this process.
 import { DatabaseService } from '#host/services/database/databaseService.ts'
 import type { DatabaseHost } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 
 export type DatabaseMembers = DatabaseHost
 
-/** Runs at once, as the host does; what it throws rejects. */
+/** Runs a statement at once, as the host does. An error that it throws rejects the promise. */
 const answer = <Result>(run: () => Result): Promise<Result> => new Promise((resolve) => resolve(run()))
 
 export function databaseHost(folder: string): DatabaseMembers {

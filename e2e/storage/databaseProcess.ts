@@ -1,5 +1,5 @@
-// The host's statement executor in a process of its own, which a test can kill. Started as a program, this file is that
-// process.
+// Runs the host's statement executor in a process of its own, which a test can kill. Started as a program, this file is
+// that process.
 import { fork } from 'node:child_process'
 import { join } from 'node:path'
 import { databaseHost, type DatabaseMembers } from '#e2e/storage/databaseHost.ts'
@@ -9,7 +9,7 @@ type Question = [id: number, member: Member, args: unknown[]]
 type Answer = [id: number, outcome: { value: unknown } | { error: string }]
 
 export interface DatabaseProcess extends DatabaseMembers {
-  /** Ends it at once, as a power cut would; what it hasn't answered rejects. */
+  /** Ends the process at once, as a power cut would. What it hasn't answered rejects. */
   kill(): void
 }
 
@@ -17,7 +17,7 @@ export function startDatabaseProcess(folder: string): DatabaseProcess {
   const child = fork(import.meta.filename, [folder], {
     serialization: 'advanced',
     execArgv: [],
-    // A test starts many of them.
+    // A test starts many of these processes, and the cache spares them from compiling the code each time.
     env: { ...process.env, NODE_COMPILE_CACHE: join(folder, 'compiled') },
   })
   const waiting = new Map<number, PromiseWithResolvers<never>>()

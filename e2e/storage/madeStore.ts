@@ -1,5 +1,5 @@
-// Makes a message store of any size, the same one for the same seed: years of talk in conversations of very different
-// length. Tables are filled before they get their indexes, so a million messages take seconds.
+// Makes a message store of any size, and always the same one for the same seed: years of talk in conversations of very
+// different length. Tables are filled before they get their indexes, so a million messages take seconds.
 import { rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { indexesOn, partialIndexes } from '#ui/storage/schema/indexes.ts'
@@ -14,7 +14,7 @@ const END = 1_780_000_000_000_000_000n
 export const words = { common: 'harbour', rare: 'zephyr', phrase: 'copper lantern' }
 
 export interface MadeStore {
-  /** Conversations by size, the longest first. */
+  /** Gives the id of a conversation by its place when sorted by length, the longest first. */
   conversation: (index: number) => string
 }
 
@@ -67,7 +67,7 @@ function addMessages(db: DatabaseSync, count: number, random: () => number, pick
   }
 }
 
-/** Sentences of made-up words, few of them in most sentences and most of them in few, as in any language. */
+/** Makes sentences of invented words. As in any language, a few words are in most sentences, and most words in few. */
 function makeTalk(random: () => number) {
   const syllables = [
     'ka',
@@ -103,7 +103,7 @@ function makeTalk(random: () => number) {
   }
 }
 
-/** Numbers from 0 up to 1, the same ones for the same seed. */
+/** Returns a function that gives numbers from 0 up to 1, always the same ones for the same seed. */
 function randomNumbers(seed: number): () => number {
   let state = seed
   return () => {

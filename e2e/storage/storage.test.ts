@@ -1,4 +1,5 @@
-// The message store where the program keeps it: the browser's private files, and the host's file while the host dies.
+// The message store in the places where the program keeps it: in the browser's private files, and in the host's file while
+// the host is killed.
 import '#ui/testing/page.ts'
 import { globSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -46,7 +47,7 @@ describe('in a browser', () => {
         .evaluate((size) => store.fill('closed.db', size), batchSize)
         .catch(() => undefined)
       await expect.poll(size).toBeGreaterThan(sizeBefore)
-      // Any moment will do, and each tab ends in another.
+      // The tab may be closed at any moment, and each one is closed at another.
       await closing.waitForTimeout(tab * 300)
       await closing.close()
       await ended
@@ -100,7 +101,7 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
     await program.page.locator('#email-input').waitFor()
     const [profile = ''] = globSync('.config/*/logs', { cwd: program.home })
     writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
-    // The notice goes by itself, on a slow machine before the sign-in is through.
+    // The notice goes by itself, on a slow machine before the sign-in is through. So it is waited for during the sign-in.
     const notice = program.page.getByText('saved on this device were damaged').waitFor()
     await Promise.all([notice, signIn(program.page, sandbox)])
     await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10))
@@ -145,14 +146,14 @@ test('the host dies 50 times in a synchronisation, and the next one always goes 
     await store.insertMessages(messages, batchSize)
     await store.updateMultipleAndSaveTimestamp([], at(1))
   }
-  // The next hosts are already starting while one works.
+  // The next hosts start while one works, which saves time.
   const hosts = [1, 2, 3].map(() => startDatabaseProcess(folder))
   const openStore = async () => {
     hosts.push(startDatabaseProcess(folder))
     const host = hosts.shift()!
     const store = new DesktopSQLiteDatabaseService('user.db', host)
     await store.initialize()
-    // Fails where the full-text index and the messages say different things.
+    // This check fails when the full-text index and the messages don't match.
     await host.write("INSERT INTO messages_fts (messages_fts, rank) VALUES ('integrity-check', 1)")
     return { host, store }
   }
