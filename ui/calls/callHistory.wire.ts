@@ -25,7 +25,7 @@ export interface CallContactRecord {
   name?: string
   /** The kind of record in the CRM. */
   type?: string
-  /** The CRM's integration. */
+  /** The id of the CRM's integration. */
   provider_id?: string
   [field: string]: unknown
 }
@@ -52,7 +52,7 @@ export interface CallHistoryRequest extends ProxyRequest {
 
 export interface CallHistoryReply extends ProxyReply {
   action: 'cmd_get_call_history'
-  /** What is new or changed since then. */
+  /** The calls that are new or changed since `last_fetch`. */
   calls: CallRecord[]
   missed_calls_count: number
   /** Calls up to this second were deleted; 0 for none. */

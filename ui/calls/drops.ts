@@ -7,7 +7,7 @@ import { store } from '#ui/state/store.ts'
 
 type Drop = Pick<DragEvent, 'dataTransfer'>
 
-/** A text is dragged over the window, as entries of the directory are. */
+/** Whether a text is dragged over the window, as entries of the directory are. The picture of a call doesn't count. */
 export function isEntryDragged(): boolean {
   const first = store.state.draggedItems?.[0]
   return store.state.dragActive && first?.kind === 'string' && first.type !== 'callid'
@@ -17,7 +17,7 @@ function readDrop({ dataTransfer }: Drop, field: 'extension' | 'number'): RingGr
   const text = dataTransfer?.getData('text').trim()
   if (!text) return undefined
   const record = parseRecord(text)
-  // Not the parser's own message, which would quote what was dropped.
+  // The log doesn't get the parser's own message, which would quote what was dropped.
   if (!record) logger.app.warn('Error processing dropped contact', { error: 'It is no record' })
   const written = record?.[field]
   if (typeof written !== 'string' || !isDialPadText(written) || !/\d/.test(written)) return undefined

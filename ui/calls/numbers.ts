@@ -6,7 +6,7 @@ export const isDialPadText = (text: string): boolean => /^[\d*#+\-_() ]+$/.test(
 /** What the dial pad dials of its text. */
 export const toDialledNumber = (text: string): string => text.replaceAll(/[^\d+*]/g, '')
 
-/** Whom a call is handed to, or who is added: digits, with one "+" in front if the text has any. */
+/** The number of somebody to whom a call is handed, or who is added: digits, with one "+" in front if the text has any. */
 export const toTargetNumber = (text: string): string =>
   (text.includes('+') ? '+' : '') + text.replaceAll(/\D/g, '')
 

@@ -8,10 +8,10 @@ import { PhoneDeviceEnum } from '#ui/state/values.ts'
 export interface OwnPhone {
   /** A `PhoneDevice`, or the number as it is stored. */
   choice: string
-  /** A number has none. */
+  /** Absent for one of the user's numbers. */
   device?: Device
   name: string
-  /** In a menu. */
+  /** What the phone is called in a menu. */
   text: string
   icon: IconName
 }

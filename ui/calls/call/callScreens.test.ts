@@ -42,7 +42,7 @@ afterEach(() => void vi.useRealTimers())
 const agent = { id: 'Agent/1', queue: 'Support', q_caller_uid: 'q1', survey_enabled: false }
 const { CONNECTED, DIALING, RINGING, WRAP_UP } = CallState
 
-/** Greyed ones stand in brackets. */
+/** The labels of the buttons. Those of greyed buttons stand in brackets. */
 const buttonsOf = (root: Element) =>
   [...root.querySelectorAll('button')]
     .map((button) =>
@@ -113,7 +113,7 @@ test('a caller without a name goes by the number, which stands there once', () =
 test('a call says that the number is hidden if it was when the call was placed, whatever is chosen later', async () => {
   const place = () => mount(CallInfo, { callSession: heldCall('placed', { incoming: 0 }) }).root
   const choose = (block: number, next: number) => commit('SET_BLOCK_CALLER_ID_STATUS', { block, next })
-  // After a start the calls may be there first.
+  // After a sign-in the PBX may list the calls before it says whether the user's number is hidden.
   commit('SET_BLOCK_CALLER_ID_STATUS', {})
   const early = place()
   choose(1, 0)
@@ -365,7 +365,7 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
     release(target, key)
   }
 
-  // It went down while the call still ran.
+  // The key went down while the call still ran, so its release chooses nothing.
   release(root, 'b')
   expect(callSession.selectedDisposition).toBeNull()
   type(root, 'a')

@@ -9,10 +9,10 @@ import { DirectorySelectionMode } from '#ui/state/values.ts'
 
 const SMALL_SCREEN_HEIGHT = 785
 const WINDOW_HEIGHT_THRESHOLD = 970
-/** What the drawer leaves of the window. */
+/** How much of the window's height the drawer leaves free, in a high window and in a lower one. */
 const LARGE_WINDOW_OFFSET = 610
 const SMALL_WINDOW_OFFSET = 510
-/** For the line that names the queue or the ring group. */
+/** The height of the line that names the queue or the ring group. */
 const GROUP_LINE = 30
 
 export function useCallDrawer(session: () => CallSession) {

@@ -7,7 +7,7 @@ import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
 
-/** Without a number it is the default one. Whoever chooses a caller ID wants it shown, so hiding ends. */
+/** Without a number, the default caller ID is taken. Whoever chooses a caller ID wants it shown, so it is no longer hidden. */
 export function applyCallerId(
   lifetime: CallerIdState,
   number = '',

@@ -27,7 +27,7 @@ interface Look {
   label: MessageKey
   icon: IconName
   tone?: 'answer' | 'end'
-  /** Where the pressed button offers the opposite. */
+  /** How the button looks while it is pressed, where it then offers the opposite, as "Unmute". */
   pressed?: Look
 }
 

@@ -4,6 +4,6 @@ import { updateCallSubject } from '#ui/session/requests/callRequests.ts'
 
 const askInOrder = answersInOrder('got-call-subject-update-response')
 
-/** Whether the PBX has taken it. */
+/** Saves a call's subject, and tells whether the PBX has taken it. */
 export const saveCallSubject = (cdrUid: string, subject: string): Promise<boolean> =>
   askInOrder(() => updateCallSubject(cdrUid, subject))

@@ -2,7 +2,10 @@
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The caller waits during an attended transfer, too, but only once the PBX has said so: until then they hear the user. */
+/**
+ * Whether the other party waits. They do so during an attended transfer, too, but only once the PBX has said so: until then
+ * they hear the user.
+ */
 export const isHeld = ({
   incall,
   softphone_options,
@@ -23,6 +26,6 @@ export function callStateOf(session: CallSession) {
   return { text: 'call.oncall', icon: 'phone' } as const
 }
 
-/** With anybody but a colleague; that may be an anonymous caller, or a service behind an access code. */
+/** Whether the call is with anybody but a colleague; that may be an anonymous caller, or a service behind an access code. */
 export const isExternalCall = ({ call: { uid, connectedNum } }: CallSession): boolean =>
   !!uid && !store.state.contacts?.getByExtension(connectedNum)

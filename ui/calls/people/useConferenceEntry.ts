@@ -1,5 +1,5 @@
-// Starts or joins the conference that is chosen in a list, once, with the people who are picked for it. Each stays picked
-// until the PBX calls them: a dead line takes nobody away.
+// Starts or joins the conference that is chosen in a list, once, with the people who are picked for it. Each of them stays
+// picked until the PBX calls them, so that nobody is lost when the link is dead.
 import { refAutoReset } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import type { Conference } from '#ui/calls/engine/records/conference.ts'

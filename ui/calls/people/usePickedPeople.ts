@@ -4,7 +4,7 @@ import type { PickedContact } from '#ui/calls/engine/callmanager/state.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
-/** Whoever waits for a new conference is nobody to invite into a call meanwhile. */
+/** Each purpose has a list of its own, since people who are picked for a new conference aren't meant for a call meanwhile. */
 const lists = {
   newConference: {
     read: () => store.state.conferencing.selectedCreatingConferenceParticipants,
@@ -29,7 +29,7 @@ const lists = {
 export function usePickedPeople(purpose: keyof typeof lists) {
   const { read, add, remove, clear } = lists[purpose]
 
-  // A form beside a call closes with its screen. A new conference waits for the user, and the stores say what a lost link takes.
+  // The picked people go with the form, but for those of a new conference. The stores say what a lost link takes.
   onUnmounted(() => purpose === 'newConference' || isLinkLost() || void clear())
   return { picked: computed<readonly PickedContact[]>(read), add, remove, clear }
 }

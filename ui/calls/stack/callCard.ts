@@ -8,7 +8,7 @@ export interface CallCard extends SerializedCallSession {
   /** Stays while the call lasts; a call that is just being placed has no uid yet. */
   key: string
   name: string
-  /** Of whoever is named. */
+  /** The number of whoever is named. */
   extension: string
   /** The address of their photo. */
   avatar?: string

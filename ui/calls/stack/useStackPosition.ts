@@ -20,9 +20,9 @@ const MIN_TOP = 56
 const CONVERSATION_TOP = 148
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
-/** In a meeting its controls are below that field. */
+/** The height of a meeting's controls, which are below that field. */
 const MEETING_CONTROLS = 80
-/** To the small panel of a meeting. */
+/** The distance to the small panel of a meeting. */
 const PANEL_GAP = 8
 
 /** In a window that is too small for both limits, the lower one holds. */
@@ -62,7 +62,7 @@ export function useStackPosition(cardCount: () => number) {
     if (dragged.value) return keepInside(dragged.value)
     const below = currentRoute()?.name === RouteNames.MEETING_LIVE ? MEETING_CONTROLS : 0
     const bottom = height.value - stackHeight - DEFAULT_BOTTOM_MARGIN - below
-    // What stands beside a conversation tells about the other side.
+    // The stack leaves the right column free, which tells about the other party of a conversation.
     const left = width.value - rightSidebarWidth.value - STACK_WIDTH - MARGIN
     const first = isInConversation()
       ? keepInside({ left, top: Math.min(CONVERSATION_TOP, bottom) })
@@ -79,7 +79,7 @@ export function useStackPosition(cardCount: () => number) {
   })
 
   return {
-    /** Captured, the pointer's release clicks nothing that it ends over. */
+    /** Begins to drag the stack. The pointer is captured, so that its release clicks nothing that it ends over. */
     startDrag: ({ clientX, clientY, pointerId, currentTarget }: PointerEvent): void => {
       grip = { x: clientX - position.value.left, y: clientY - position.value.top }
       if (currentTarget instanceof Element) currentTarget.setPointerCapture(pointerId)

@@ -1,4 +1,4 @@
-// When the voice screen shows a call in place of its section, and which. The root's `activeTab` is null meanwhile.
+// Decides when the voice screen shows a call in place of its section, and which. The root's `activeTab` is null meanwhile.
 import { computed, onMounted, onScopeDispose, onUnmounted, watch } from 'vue'
 import { mayShow } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { parkings } from '#ui/calls/engine/callmanager/parkedCalls.ts'
@@ -27,7 +27,7 @@ export const selectedCustomer = computed(() =>
 
 const selectedSession = () => store.getters['callmanager/getCallSessionByUid'](selectedCall.value.callId)
 
-/** An anonymous caller has no number, and a call that the PBX hasn't reported no id. */
+/** An anonymous caller has no number, and a call that the PBX hasn't reported has no id. Either is enough. */
 const isCallSelected = () => !!(selectedCall.value.extension || selectedCall.value.callId)
 
 export const isCallViewShown = computed(() => isCallSelected() && store.getters.activeTab === null)
@@ -52,17 +52,20 @@ function selectFirstActiveCall(): void {
   selectCall(session.call, extension)
 }
 
-/** In what the call's screen would take away, as the dial pad isn't. */
+/** Whether the user is writing in a part of the page that a call's screen would replace, as the dial pad isn't. */
 const isWritingHere = () => isWriting() && !!document.activeElement?.closest('.center, .right-sidebar')
 
-/** Whoever opens the screen during a call has come for it, as for the composer of a chat. */
+/** Takes the focus from the navigation: whoever opens the screen during a call has come for the call. */
 function leaveNavigation(): void {
   const { activeElement } = document
   if (isCallSelected() && activeElement instanceof HTMLElement && activeElement.closest('nav'))
     activeElement.blur()
 }
 
-/** Comes after the screen has followed its route, which leaves the call view: with a call it opens on that call. */
+/**
+ * Shows and leaves the call view as calls come and go. It is to be called after `useSectionRoutes`, which leaves the call view
+ * for the route's section: during a call the screen opens on that call.
+ */
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   onMounted(() => {
     if (!isCallViewShown.value) selectFirstActiveCall()
@@ -70,7 +73,8 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   })
   onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
 
-  // The chat beside a call would take what the user writes elsewhere, and send it to the other party.
+  // Whether the selected call has come by itself. Its chat then doesn't take the focus: it would take what the user writes
+  // elsewhere, and send it to the other party.
   let hasComeByItself = isWriting()
   watch(
     selectedCall,
@@ -92,7 +96,7 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
       onNewCall()
       if (store.state.activeNavigationTab !== NavigationTab.VOICE) return
       const selected = selectedSession()
-      // It is new itself, or has come back after a lost link.
+      // The selected call is new itself, or has come back after a lost link.
       if (selected && !former.includes(selected)) selectCall(selected.call, selectedCall.value.extension)
       else if (mayShow(newest)) selectFirstActiveCall()
     },
@@ -105,7 +109,7 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   // When the shown call ends, the one that goes on takes its place: its state and its hang-up stay in view.
   watch(isCallViewShown, () => isCallSelected() || selectFirstActiveCall())
 
-  /** With somebody else than whoever has been parked. */
+  /** Whether the user is busy with somebody else than whoever has been parked. */
   function isBusyWithOther(parked: string): boolean {
     const { ringing, incall, wrapup, call, softphone_options } = selectedSession() ?? {}
     if (wrapup) return true

@@ -12,7 +12,10 @@ export function openRightColumn(): void {
   config.setSidebarState(LayoutTypeEnum.VOICE, { ...kept, rightCollapsed: false })
 }
 
-/** A conference is put together from the directory, so it opens there, unless the user has closed it there. */
+/**
+ * Opens the right column with the conferences, since they are put together from the directory there. If the user has closed it
+ * there, it stays closed.
+ */
 export function useConferencesColumn(section: Ref<VoiceTabSection | undefined>): void {
   const config = useContactCenterConfigStore()
   const isOnConferences = () => section.value === VoiceTabSection.CONFERENCES

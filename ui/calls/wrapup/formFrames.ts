@@ -6,10 +6,13 @@ import { store } from '#ui/state/store.ts'
 
 const frames = new Map<string, HTMLIFrameElement>()
 
-/** The calls in whose form somebody was since it was last sent, or was not to be. What they wrote there stays unknown here. */
+/**
+ * The calls in whose form the user was after it was last sent, or after they chose not to send it. What they wrote there can't
+ * be read from here.
+ */
 const entered = new Set<string>()
 window.addEventListener('blur', () => {
-  // Only now has the frame the focus.
+  // The frame has the focus only after this event.
   setTimeout(() => {
     for (const [uid, frame] of frames) if (document.activeElement === frame) entered.add(uid)
   })
@@ -20,14 +23,16 @@ export const settleForm = (uid: string): void => void entered.delete(uid)
 
 const originOf = ({ src }: HTMLIFrameElement) => new URL(src).origin
 
-/** Its page answers how that went. */
+/** Asks the form's page to send what was written. The page answers with a message how that went. */
 export function submitForm(uid: string): void {
   const frame = frames.get(uid)
   if (frame?.contentWindow) frame.contentWindow.postMessage({ action: 'submit' }, originOf(frame))
   else logger.app.error('Iframe is not available or not loaded')
 }
 
-/** In a browser this page has the PBX's origin itself, so the origin alone doesn't tell whose form speaks. */
+/**
+ * Finds the call whose form has sent a message. In a browser this page has the PBX's origin, too, so that alone doesn't tell.
+ */
 export function callOfForm({ source, origin }: MessageEvent): string | undefined {
   const speaks = ([, frame]: [string, HTMLIFrameElement]) =>
     source !== null && source === frame.contentWindow && origin === originOf(frame)
@@ -57,10 +62,10 @@ function makeFrame(uid: string, address: string): HTMLIFrameElement {
   return frame
 }
 
-/** Gives the call's frame its place. It keeps its first address: another session's would load it anew. */
+/** Gives the call's frame its place. The frame keeps its first address, since another session's would load it anew. */
 export function showFrame(uid: string, address: string, place: Element): HTMLIFrameElement {
   const frame = frames.get(uid) ?? makeFrame(uid, address)
-  // Only what is on the page already can be moved as it is.
+  // Only a frame that is on the page already can be moved without loading anew.
   if (frame.isConnected && 'moveBefore' in place) place.moveBefore(frame, null)
   else place.append(frame)
   return frame

@@ -42,7 +42,7 @@ test('each answer is for the call that was saved, whatever the agent has gone on
   await vi.waitUntil(() => !isThere('a'))
   expect(isThere('b')).toBe(true)
 
-  // The PBX may take none so long after the call.
+  // The PBX may refuse a disposition so long after the call. Then the wrap-up can be closed without one.
   expect(second.labels()).toEqual(['Save and close'])
   emitter.emit('got-disposition-response', 0)
   await vi.waitUntil(() => second.labels().length > 1)

@@ -37,7 +37,7 @@ async function saveDisposition(callSession: CallSession): Promise<void> {
       talkTime: call.formattedCallTime,
     }),
   )
-  // A second press has saved it twice.
+  // After a second press there is a second answer, and the first has already ended the wrap-up.
   if (!find(call.uid)) return
   if (isTaken) {
     toast.success(t('call.disposition-submitted-successfully'))
@@ -48,7 +48,7 @@ async function saveDisposition(callSession: CallSession): Promise<void> {
   }
 }
 
-/** The form may also be sent while the call runs; that ends nothing. */
+/** Saves the disposition, if the queue has any, and ends the wrap-up. A form that is sent during the call ends nothing. */
 export async function saveWrapUp(callSession: CallSession): Promise<void> {
   if (!callSession.wrapup) return
   if (queueOf(callSession)?.queue_dispositions?.length) await saveDisposition(callSession)

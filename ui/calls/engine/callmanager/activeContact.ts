@@ -6,7 +6,10 @@ import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { isScreenHeld } from '#ui/kit/keys/user.ts'
 import { store } from '#ui/state/store.ts'
 
-/** No other call takes the screen from a wrap-up, and none that only rings from what else the user is filling in. */
+/**
+ * Whether the call may take the screen by itself. None takes it from a wrap-up, and a call that only rings doesn't take it from
+ * anything that the user is filling in.
+ */
 export function mayShow({ ringing }: CallSession): boolean {
   const { callmanager } = store.state
   const shown = findCallSessionByUid(callmanager, callmanager.activeCallContactData?.callId ?? '')
@@ -25,19 +28,19 @@ export function saveActiveCallContactData(
   commit('SET_ACTIVE_CALL_CONTACT_DATA', data && original ? { ...data, extension: original } : data)
 }
 
-/** The call comes into view by itself, before whoever else rings. */
+/** Brings the call into view. All others that ring wait for the screen. */
 export function takeScreen(context: SessionContext, call: Call): void {
   for (const other of context.state.callSessions)
     if (other.ringing && other.call.uid !== call.uid) other.waitsForScreen = true
   saveActiveCallContactData(context, { ...contactDataOf(call), callCdrUid: call.cdr_uid })
 }
 
-/** The user speaks on that call from now on: what they see, and what their keys act on, is that one. */
+/** Brings a call into view because the user speaks on it from now on, so that their keys act on it, too. */
 export function showSpokenCall(context: SessionContext, call: Call): void {
   if (call.uid && context.state.activeCallContactData?.callId !== call.uid) takeScreen(context, call)
 }
 
-/** The call has a new other party. Only the call that is shown is followed. */
+/** Shows the new other party of a call, if that call is the one in view. */
 export function followActiveCall(context: SessionContext, call: Call): void {
   const shown = context.state.activeCallContactData
   if (shown?.callId !== call.uid) return

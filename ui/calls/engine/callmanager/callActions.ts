@@ -34,13 +34,13 @@ export function hangupCallSession(session: CallSession): void {
   engine('notifications').closeNotification(uid)
 }
 
-/** The PBX has refused to hang it up. Whoever took the call for over is heard again only once they say so. */
+/** Keeps a call that the PBX has refused to hang up. The user took it for over, so they stay muted until they unmute. */
 export function keepCallSession(uid: string): void {
   const session = store.getters['callmanager/getCallSessionByUid'](uid)
   if (!session) return
   headsetIntegration.keepCall(uid)
   const { sip_session } = session
-  // The network has cut it off here, and the PBX has kept the other side.
+  // The network has ended the softphone's side of the call, while the PBX has kept the other side.
   if (sip_session?.isTerminated) void dispatch('callmanager/endSipSession', sip_session)
   else if (sip_session) {
     sip_session.isHungUp = false
@@ -50,7 +50,7 @@ export function keepCallSession(uid: string): void {
 
 export const holdCallSession = (session: CallSession): void => softphone.holdSIP(session)
 
-/** The others talk on, and must hear nothing of the user until the call is resumed. */
+/** Puts a conference on hold and mutes the user: the others talk on, and must hear nothing until the call is resumed. */
 export function holdConferenceSession(session: CallSession): void {
   const { micMuted } = session.softphone_options
   holdCallSession(session)
@@ -58,7 +58,7 @@ export function holdConferenceSession(session: CallSession): void {
   session.micMutedBeforeHold = micMuted
 }
 
-/** The softphone resumes nothing while another call dials. */
+/** Resumes a call, unless the softphone refuses because it is setting up another one. */
 export function unholdCallSession(session: CallSession): void {
   softphone.unholdSIP(session)
   if (session.softphone_options.onHold) return
@@ -69,7 +69,7 @@ export function unholdCallSession(session: CallSession): void {
 export const muteCallSession = (session: CallSession): void => softphone.muteMicSIP(session)
 export const unmuteCallSession = (session: CallSession): void => softphone.unmuteMicSIP(session)
 
-/** Connects the caller with the consulted party; the user is out of it. */
+/** Connects the caller with the consulted party, and takes the user out of the call. */
 export function completeAttendedTransfer({ call: { uid } }: CallSession): void {
   transferAttendedComplete(uid)
   commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
@@ -93,7 +93,7 @@ export const callActions: Readonly<Record<DetachedToastAction, (session: CallSes
   'complete-transfer': completeAttendedTransfer,
 }
 
-/** For a button in another window, whose call may have ended meanwhile. */
+/** Does what a button in another window asks for. Its call may have ended meanwhile. */
 export function performCallAction(action: DetachedToastAction, uid: string): void {
   const session = store.getters['callmanager/getCallSessionByUid'](uid)
   if (session && Object.hasOwn(callActions, action)) callActions[action](session)

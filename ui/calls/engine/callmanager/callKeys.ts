@@ -1,4 +1,4 @@
-// The call on which keys act that name none, such as the shortcuts and the digits for a machine at the other end.
+// Finds the call for keys that don't name one, such as shortcuts and the digits for a machine at the other end.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { useSettledKeys } from '#ui/kit/keys/useSettledKeys.ts'
 import { store } from '#ui/state/store.ts'
@@ -15,20 +15,23 @@ export function findActiveSession(): CallSession | undefined {
   )
 }
 
-/** Also one that hasn't taken the screen from what the user is busy with. */
+/** The call that rings, even if it hasn't taken the screen because the user is busy there. */
 export function findRingingSession(): CallSession | undefined {
   const active = findActiveSession()
   if (active?.ringing) return active
   return store.state.callmanager.callSessions.find(({ ringing, waitsForScreen }) => ringing && waitsForScreen)
 }
 
-/** Whoever hears the user, whatever is shown: nobody may be told of a closed microphone who is still heard. */
+/**
+ * The call in which the user is heard, whatever is in view. The microphone's key acts on it: nobody who is still heard may be
+ * told that the microphone is closed.
+ */
 export const findHeardSession = (): CallSession | undefined =>
   store.state.callmanager.callSessions.find(({ isHeard }) => isHeard) ?? findActiveSession()
 
 let keys: ReturnType<typeof useSettledKeys>
 
-/** Once the store has the calls. */
+/** To be called as soon as the store has its module of calls. */
 export function watchCallKeys(): void {
   keys = useSettledKeys(() => findActiveSession()?.id)
 }
@@ -36,8 +39,11 @@ export function watchCallKeys(): void {
 /** False for a moment after another call has by itself become the one that the keys act on. */
 export const areCallKeysSettled = (): boolean => keys.areSettled()
 
-/** The call itself has gone to somebody else. */
+/** To be called when the call has passed to another party: keys that were meant for the former one do nothing for a moment. */
 export const unsettleCallKeys = (): void => void keys.unsettle()
 
-/** What is left of a card's number, or of a sentence, goes to no other call. */
+/**
+ * Whether the next key may go into the call. It may not when it belongs to a card's number, or a sentence, that was begun for
+ * another call.
+ */
 export const takesNextKey = (): boolean => keys.takesNextInRow()

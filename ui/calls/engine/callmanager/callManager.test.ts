@@ -202,7 +202,7 @@ test('the other party of an attended transfer shows as waiting only while the PB
   completeAttendedTransfer(phone.call('a'))
   callManager.resumeConsultation('a')
   expect(states()).toEqual([true, true, '102'])
-  // The other party has hung up.
+  // The party who waits hangs up, and the user stays with the target.
   callManager.endConsultation('a')
   expect(states()).toEqual([false, false, '5550100'])
   expect(told.mock.calls.map(([text]) => text)).toEqual([
@@ -244,7 +244,7 @@ test('whoever is consulted hears the user, also when the caller was put on hold 
   await phone.speak('a')
   callManager.holdCallSession(phone.call('a'))
   transferAttended(phone.call('a'), '103')
-  // The PBX may refuse, and the caller would hear it.
+  // The caller stays on hold until the PBX has named the target. If it refuses the transfer, they would hear the user.
   expect(phone.call('a').softphone_options.onHold).toBe(true)
   callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   expect(phone.call('a')).toMatchObject({ supervisedTransfer: true, softphone_options: { onHold: false } })

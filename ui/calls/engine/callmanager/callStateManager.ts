@@ -1,4 +1,4 @@
-// One call, or none, as a screen with call buttons asks about it and acts on it.
+// What a screen with call buttons can ask about its call, and do to it. There may be no call.
 import type { DetachedToastAction } from '#host/types/callStack.ts'
 import { callActions } from '#ui/calls/engine/callmanager/callActions.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
@@ -42,7 +42,7 @@ export class CallStateManager {
     return !!this.session?.connectingState
   }
 
-  /** Why it can be neither answered nor resumed now; empty when it can. */
+  /** Why the call can be neither answered nor resumed at the moment; empty when it can. */
   get whyToWait(): string {
     return this.connecting ? '' : whyToWait()
   }

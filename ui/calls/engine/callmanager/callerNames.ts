@@ -1,4 +1,4 @@
-// Names of outside callers, as a CRM or the contact book knows them. Whoever reads one follows it when it comes.
+// Names of outside callers, as a CRM or the contact book knows them. What shows a name changes as soon as one is found.
 // A call that the PBX ties to the CRMs is also a conversation with a customer, whose record names them best.
 import { shallowReactive } from 'vue'
 import type { Call } from '#ui/calls/engine/records/call.ts'
@@ -15,7 +15,7 @@ const matches = shallowReactive(new Map<string, ContactMatch | null>())
 
 export const isExternalNumber = (number: string): boolean => !store.state.contacts?.getByExtension(number)
 
-/** Once for each call. */
+/** Looks up who the other party is. Each call is searched only once. */
 export function identifyCaller(call: Call): void {
   const { uid, crmCallId, connectedNum, connectedName, cdr_uid: cdrUid } = call
   void resolveCallContact(uid, connectedNum)
@@ -29,7 +29,7 @@ async function resolveCallContact(uid: string, number: string): Promise<void> {
   if (match && matches.has(uid)) matches.set(uid, match)
 }
 
-/** For calls that were there before the CRMs: what was searched until then was searched without them. */
+/** Searches again for callers without a name. To be called when the CRMs are there: earlier searches went without them. */
 export function resolveNamelessCalls(): void {
   for (const { call } of store.state.callmanager.callSessions) {
     if (getCallContactName(call.uid)) continue
@@ -46,13 +46,13 @@ export const getCallContactName = (uid: string): string | null =>
 export const partyOf = ({ call: { uid }, contactName }: CallSession): string =>
   readableNumber(getCallContactName(uid) ?? '') || contactName || t('call.unknown-caller')
 
-/** The same for somebody who is only being called. */
+/** The name of somebody who is being called, or else their number. */
 export function nameOfCallee(dialled: string): string {
   const number = calleeOf(dialled)
   return store.state.contacts?.getByExtension(number)?.name || readableNumber(number)
 }
 
-/** The call is over, or has another party. */
+/** Forgets who the other party was, when the call is over or has another one. */
 export function forgetCaller(uid: string): void {
   matches.delete(uid)
   engine('contactCentre').removeVoiceTicket(uid)

@@ -36,10 +36,11 @@ export const callmanager = {
     for (const session of state.callSessions) {
       letGo(session)
       session.end()
-      // Its end may never be reported: one that the PBX doesn't list again waits for its outcome.
+      // While the link is lost, a queue's call may end without a report. If the PBX doesn't list it again, it goes on as a
+      // wrap-up, in which the agent can still say how it went.
       if (session.incall && hasWrapUp(session)) session.call.state = CallState.WRAP_UP
     }
-    // More than one reconnect may fail before the PBX lists its calls.
+    // The calls are added to earlier ones, since several reconnects may fail before the PBX lists its calls.
     if (shouldReconnect()) state.interruptedCalls.push(...state.callSessions)
   },
   getters: {
@@ -65,7 +66,7 @@ export const callmanager = {
     /** A call is talked on here, not on a desk phone: from the moment the user places, answers or resumes it. */
     isSoftphoneInUse: (state: State): boolean =>
       state.callSessions.some(({ softphone_options: { softphone, onHold } }) => softphone && !onHold),
-    /** Also while a lost link keeps the PBX from telling. */
+    /** The user speaks on another phone. While the link is lost, the PBX's last report counts. */
     isOtherPhoneInUse: ({ callSessions, interruptedCalls }: State): boolean =>
       [...callSessions, ...interruptedCalls].some(
         ({ incall, softphone_options }) => incall && !softphone_options.softphone,

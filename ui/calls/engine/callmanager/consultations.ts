@@ -1,4 +1,4 @@
-// The talk with the target of an attended transfer, for which the other party waits: when it begins, and that it is over.
+// Follows the consultation in an attended transfer: the user's talk with the target, for which the other party waits.
 import { unholdCallSession } from '#ui/calls/engine/callmanager/callActions.ts'
 import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
@@ -10,12 +10,12 @@ import type { CallRecord } from '#ui/session/calls.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** Time enough for a look at the screen. */
+/** How long the user is told who hears them: time enough for a look at the screen. */
 const SHOWN_MS = 6000
 
 /**
- * The PBX names the target first, and the other party again when the target can't be reached, declines or hangs up. Of numbers
- * outside nothing else tells that.
+ * Learns from the PBX's reports whom the user speaks with. They name the target first, and the other party again when the
+ * target can't be reached, declines or hangs up. Where the target is an outside number, nothing else tells that.
  * @returns whether the user is back with the other party, who may be anonymous
  */
 export function followConsultation({ commit }: Context, session: CallSession, record: CallRecord): boolean {
@@ -25,7 +25,8 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   if (!supervisedTransfer || isBack) commit('SET_CONSULTATION', { uid, record: null })
   else if (isNamed(record) && connectedNum !== originalConnectedNum) {
     commit('SET_CONSULTATION', { uid, record })
-    // From now on the PBX has the other party wait, and the target has to hear the user, unless they speak with somebody else.
+    // From now on the PBX has the other party wait. The call is resumed so that the target hears the user, unless they speak
+    // with somebody else.
     if (!consultation && session.softphone_options.onHold && !store.getters['callmanager/isSoftphoneInUse'])
       unholdCallSession(session)
   }
@@ -35,23 +36,26 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   return true
 }
 
-/** Otherwise the PBX doesn't know yet who is at the other end. */
+/** Whether the PBX knows already who is at the other end. */
 export const isNamed = ({ connectedNum }: CallRecord): boolean =>
   !!connectedNum && connectedNum !== '<unknown>'
 
-/** The PBX has refused it, or one of the others has gone: the user speaks with whom the PBX has named last. */
+/**
+ * Ends the consultation because the PBX has refused the transfer, or one of the two others has gone. The user speaks with whom
+ * the PBX has named last.
+ */
 export function endConsultation({ state, commit }: Context, uid: string): void {
   const session = findCallSessionByUid(state, uid)
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
   if (!session?.consultation) return
   const { consultation } = session
   commit('SET_CONSULTATION', { uid, record: null })
-  // A queue's call stays its caller's: what the agent hands in after it is about them.
+  // A queue's call keeps its caller's name and number, since what the agent hands in after it is about the caller.
   if (!session.isQueueCall) void dispatch('callmanager/updateCall', consultation)
   tellParty(session, consultation)
 }
 
-/** The PBX has refused to end it: the other party still waits. */
+/** Goes on with a consultation that the PBX has refused to end: the other party still waits. */
 export function resumeConsultation({ state, commit }: Context, uid: string): void {
   const record = findCallSessionByUid(state, uid)?.consultation
   if (!record) return
@@ -59,7 +63,7 @@ export function resumeConsultation({ state, commit }: Context, uid: string): voi
   commit('SET_CONSULTATION', { uid, record })
 }
 
-/** Whoever speaks has to know who hears it. That is somebody else while the call is on hold, and nobody once it is hung up. */
+/** Tells the user who hears them, unless the call is on hold or hung up: then it is somebody else, or nobody. */
 function tellParty(
   { softphone_options, sip_session }: CallSession,
   { connectedName, connectedNum }: CallRecord,

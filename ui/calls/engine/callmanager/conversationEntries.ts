@@ -7,7 +7,7 @@ import { NavigationTab } from '#ui/state/values.ts'
 const indexOfEntry = ({ id }: CallSession) =>
   store.state.conversationsList.findIndex(({ call_session }) => call_session?.id === id)
 
-/** Gives the call its one entry: with the chat of whoever is its other party now. */
+/** Gives the call its one entry in the list, which it shares with the chat of its current other party. */
 export function listInConversations(session: CallSession): void {
   const { conversationsList } = store.state
   const oldIndex = indexOfEntry(session)
@@ -33,7 +33,7 @@ export function extensionShowing(session: CallSession | undefined): string | und
   return selectedExtension.callSession?.id === session.id ? selectedExtension.extension : undefined
 }
 
-/** The end of a call doesn't take the user away from other work. */
+/** Whether another page may open when a call ends. It doesn't take the user away from other work. */
 function canPerformRedirect(): boolean {
   if (isWriting() || isScreenHeld()) return false
   const tab = store.state.activeNavigationTab

@@ -15,7 +15,7 @@ export function invite(session: CallSession, people: readonly PickedContact[]): 
   )
 }
 
-/** The PBX has refused it. */
+/** Keeps the people whom the PBX has refused to add, for the form in which they were picked. */
 export function keepInvited(uid: string): void {
   const session = findCallSessionByUid(store.state.callmanager, uid)
   if (session) session.notAdded = session.invited

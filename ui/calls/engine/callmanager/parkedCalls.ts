@@ -6,7 +6,7 @@ import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
-/** Hears of each call that is parked from now on, and not of those that the PBX lists after the sign-in. */
+/** Tells of each call that is parked from now on, but not of those that the PBX lists after the sign-in. */
 export const parkings = new Emitter<{ parked: [call: ParkedCallRecord] }>()
 
 export const parkingMutations = {

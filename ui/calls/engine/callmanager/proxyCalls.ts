@@ -32,7 +32,7 @@ type CallList = CallRecord[] | { calls?: CallRecord[]; conferences?: ConferenceR
 type EndedCall = Pick<CallRecord, 'uid' | 'connectedNum' | 'confid'>
 
 export const proxyCallActions = {
-  /** The calls that were running before the sign-in. */
+  /** Takes the PBX's list of the calls that were running before the sign-in. */
   loadCalls(context: Context, list: CallList): void {
     const { calls = [], conferences } = Array.isArray(list) ? { calls: list, conferences: [] } : list
     const known = conferences?.length ? conferences : store.state.conferencing.conferences
@@ -44,7 +44,7 @@ export const proxyCallActions = {
     const { interruptedCalls } = context.state
     context.commit('LOAD_CALLS', named)
     const { callSessions } = context.state
-    // An attended transfer goes on, or has ended meanwhile.
+    // An attended transfer that was under way when the link was lost goes on, or has ended meanwhile. The record tells which.
     for (const record of calls)
       if (findCallSessionByUid(context.state, record.uid)?.consultation)
         void dispatch('callmanager/updateCall', record)
@@ -74,7 +74,7 @@ export const proxyCallActions = {
     else session.waitsForScreen = true
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     if (session.ringing && !session.sip_session) softphone.expectInvite(call.uid)
-    // One that was answered before its record came is connecting until the PBX reports that, too.
+    // A call that was answered before its record came counts as connecting until the PBX reports the answer, too.
     if (session.ringout || session.incall || session.sip_session?.isRinging)
       context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
   },
@@ -82,13 +82,13 @@ export const proxyCallActions = {
   connectCall(context: Context, record: CallRecord): void {
     const call = new Call(record)
     const session = findCallSessionByUid(context.state, call.uid)
-    // The PBX reports it again when no other phone has taken the call over.
+    // The PBX reports an answered call as connected once more when it was to move to another phone and none has taken it.
     const isAnswer = session && !session.incall
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
     if (isAnswer && !session.softphone_options.softphone) hushThisPhone(context)
-    // Whichever phone has answered it.
+    // The notice of the ringing call closes, whichever phone has answered.
     engine('notifications').closeNotification(call.uid)
   },
 
@@ -96,11 +96,11 @@ export const proxyCallActions = {
     context.commit('UPDATE_CALL_STATE', change)
     const session = findCallSessionByUid(context.state, change.uid)
     if (!session?.wrapup) return
-    // The talk is over. Its time goes to the PBX with the disposition, however long the agent takes for that.
+    // The timer stops with the talk. Its time goes to the PBX with the disposition, however long the agent takes for that.
     session.end()
   },
 
-  /** Also what the wrap-up of a queue call ends with. */
+  /** Removes a call that is over. The wrap-up of a queue's call ends with this, too. */
   finishCall(context: Context, ended: EndedCall): void {
     const { uid, connectedNum, confid } = ended
     if (confid) commit('conferencing/CLEAR_BG_JOBS', confid)
@@ -126,7 +126,10 @@ export const proxyCallActions = {
   },
 }
 
-/** The user speaks on another phone now, and whoever is on the line here would listen. Only a call for help goes on. */
+/**
+ * Puts this softphone's calls on hold when the user has answered on another phone, since whoever is on the line here would
+ * listen. Only a call for help goes on.
+ */
 function hushThisPhone({ state }: Context): void {
   answerElsewhere()
   for (const session of state.callSessions)
@@ -151,7 +154,10 @@ function pairCvproxyCallWithCallSession({ state, commit: change }: Context, call
   else change('ADD_CALL_SESSION', new CallSession(call))
 }
 
-/** The call has ended, and its field goes with it: nobody could save it any more. */
+/**
+ * Saves a subject that the user was still typing when the call ended. Its field goes with the call, so they can't save it
+ * themselves.
+ */
 function saveUnfinishedSubject({ call, subjectDraft }: CallSession): void {
   if (subjectDraft && call.cdr_uid) void saveCallSubject(call.cdr_uid, subjectDraft)
 }
@@ -166,7 +172,7 @@ function removeCallSessionByUid(context: Context, uid: string): void {
   commit('conversationsDeleteCallSession', { uid, connectedNum: session?.call.connectedNum ?? '' })
 }
 
-/** Ends what runs for a call that the user no longer sees. What fails there keeps neither this call nor another. */
+/** Ends what runs for a call that the user no longer sees. If one of the steps fails, the others are still taken. */
 export function letGo(session: CallSession): void {
   const { call, sip_session, remoteDtmfEnabled } = session
   runAll([

@@ -9,7 +9,7 @@ interface OfCall {
 }
 
 export const remoteDtmfMutations = {
-  /** Only one call at a time has it. */
+  /** Switches remote DTMF on for one call, and off for all others. */
   SET_REMOTE_DTMF_ENABLED(state: State, { uid }: OfCall): void {
     for (const session of state.callSessions) session.remoteDtmfEnabled = session.call.uid === uid
   },

@@ -26,8 +26,8 @@ function remove(state: State, session: CallSession | undefined): void {
 
 export const sessionMutations = {
   /**
-   * A call may have been reported on its own while the list was on its way. One in wrap-up is over for the PBX, but not
-   * for the user.
+   * Takes the PBX's list of calls. Some may be known already, since they were reported while the list was on its way. Calls in
+   * wrap-up aren't listed, but stay: they are over for the PBX, not for the user.
    */
   LOAD_CALLS(state: State, records: CallRecord[]): void {
     const interrupted = state.interruptedCalls
@@ -35,7 +35,7 @@ export const sessionMutations = {
     for (const record of records.filter(({ uid }) => !byUid(state, uid))) {
       const call = new Call(record)
       const confid = record.ctype === CallCtype.CONFERENCE ? record.confid : null
-      // The INVITE of one that rings here may have been faster.
+      // A call that rings on the softphone may be known already, since its INVITE may have been faster than the list.
       const early = state.callSessions.find((held) => isCvproxyCallCounterpart(held, call))
       if (early) {
         sessionMutations.BIND_CVPROXY_CALL_TO_CALL_SESSION(state, { call, session: early })
@@ -61,7 +61,10 @@ export const sessionMutations = {
     remove(state, bySipId(state, callId))
   },
 
-  /** A call that rings on the softphone rings, whatever its first record says. */
+  /**
+   * Joins the PBX's record to the session that the softphone has begun. If the softphone rings, the call counts as ringing,
+   * whatever its first record says.
+   */
   BIND_CVPROXY_CALL_TO_CALL_SESSION(_: State, { call, session }: { call: Call; session: CallSession }): void {
     if (!session.call.uid) call.state = session.call.state ?? call.state
     session.replaceCall(call)
@@ -102,7 +105,7 @@ export const sessionMutations = {
     change(byUid(state, id) ?? bySipId(state, id), { connectingState: false })
   },
 
-  /** Through an attended transfer the call goes on showing the party that is being handed on. */
+  /** Begins or ends an attended transfer. While it lasts, the call goes on showing the party that is being handed on. */
   SET_SUPERVISED_UI(
     state: State,
     { uid, isSupervised, targetExtension }: { uid: string; isSupervised: boolean; targetExtension?: string },

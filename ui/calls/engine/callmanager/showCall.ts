@@ -11,7 +11,7 @@ export async function showCall(call: ActiveCallContactData): Promise<void> {
   if (!isOnVoiceScreen()) await openRoute({ name: RouteNames.HOME_VOICE })
   // The call may have ended meanwhile.
   if (!findCallSessionByUid(store.state.callmanager, call.callId)) return
-  // Only now: the screen opens on the first call that isn't on hold.
+  // The call is chosen only after the voice screen has opened, since that begins with the first call that isn't on hold.
   await dispatch('callmanager/saveActiveCallContactData', call)
   await dispatch('setActiveTab', null)
 }

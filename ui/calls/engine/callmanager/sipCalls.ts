@@ -30,23 +30,32 @@ export const sipCallActions = {
     context.commit('SET_SOFTPHONE_OPTIONS', { callId, softphone: true })
   },
 
-  /** The user speaks on that one. Calls on other phones, and those that nobody speaks on yet, are left alone. */
+  /**
+   * Brings the call on which the user speaks into view, and puts the others on hold. Calls on other phones, and those that
+   * nobody speaks on yet, are left alone.
+   */
   putOtherConvsOnHold(context: Context, active: SipSession): void {
     for (const session of context.state.callSessions)
       if (session.sip_session === active) showSpokenCall(context, session.call)
       else if (session.incall && !session.softphone_options.onHold) softphone.holdSIP(session)
   },
 
-  /** The softphone has answered. `id` is the uid, or the SIP Call-ID. */
+  /**
+   * Marks a call that the softphone has answered as connecting.
+   * @param id the uid, or the SIP Call-ID
+   */
   setCallSessionStateToConnecting({ state, commit: change }: Context, id: string): void {
     const session = findCallSessionByUid(state, id) ?? findCallSessionBySipId(state, id)
     if (!session) return
-    // Only the report that the call is connected ends this state, and it doesn't come twice.
+    // A connected call isn't marked: only the report that it is connected would end this state, and that doesn't come twice.
     if (!session.incall) change('SET_CALL_STATE_TO_CONNECTING', id)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
   },
 
-  /** A call that the PBX has reported ends with its report: it may go on, on another phone. */
+  /**
+   * Takes a SIP session that has ended from its call. If the PBX has reported the call, it stays until the PBX reports its end,
+   * too: it may go on, on another phone.
+   */
   endSipSession(context: Context, sip: SipSession): void {
     const { callId } = sip.request
     if (findCallSessionBySipId(context.state, callId)?.call.uid) context.commit('DROP_SIP_SESSION', callId)
@@ -62,7 +71,7 @@ function pairSipSessionWithCallSession({ state, commit: change }: Context, sip_s
     change('DROP_SIP_SESSION', session.sip_session?.request.callId ?? '')
     change('UPDATE_SIP_SESSION', { sip_session, session })
     change('UPDATE_CALL_STATE', { uid: session.call.uid, callState: CallState.RINGING })
-    // It is still the call that the user has muted.
+    // The new SIP session is muted as well, since it belongs to the call that the user has muted.
     if (micMuted) softphone.muteMicSIP(session)
     return
   }

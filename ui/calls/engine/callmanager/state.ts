@@ -21,7 +21,7 @@ export interface PickedContact {
   readonly extension: string
 }
 
-/** Of either kind that the PBX has; agents are called by their number, too. */
+/** A ring group of either kind that the PBX has, or an agent, who is called by a number, too. */
 export interface RingGroup {
   readonly number: string
   readonly name: string
@@ -30,7 +30,10 @@ export interface RingGroup {
 export interface CallManagerState {
   /** The newest first; those that ran before the sign-in come last. */
   callSessions: CallSession[]
-  /** As a lost link left them: what the user has entered of them, and their wrap-ups, go on with the next link. */
+  /**
+   * The calls that were live when the link was lost. What the user has entered about them, and their wrap-ups, go on with the
+   * next link.
+   */
   interruptedCalls: CallSession[]
   /** Whom the user wants to call once they are free. */
   extensionsCalledButUnavailable: string[]
@@ -65,7 +68,7 @@ export const callManagerDefaults = (): CallManagerState => ({
 
 type Calls = Pick<Readonly<CallManagerState>, 'callSessions'>
 
-/** The empty uid of a placeholder finds nothing. */
+/** A placeholder's empty uid finds nothing. */
 export const findCallSessionByUid = ({ callSessions }: Calls, uid: string): CallSession | undefined =>
   uid ? callSessions.find(({ call }) => call.uid === uid) : undefined
 

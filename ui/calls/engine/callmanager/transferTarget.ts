@@ -1,4 +1,4 @@
-// How far the colleague has come whom an attended transfer consults.
+// Tells whether the phone of a colleague who is consulted in an attended transfer still rings, or was answered.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 import { PhoneInfoStatus } from '#ui/state/values.ts'
@@ -6,7 +6,7 @@ import { PhoneInfoStatus } from '#ui/state/values.ts'
 export const TransferCallStatus = { RINGING: 'ringing', ONCALL: 'oncall' } as const
 export type TransferCallStatus = (typeof TransferCallStatus)[keyof typeof TransferCallStatus]
 
-/** A target who puts the call on hold, or gets a second one, is still there. */
+/** What the PBX says of a phone that was answered. A target who puts the call on hold, or gets a second one, is still there. */
 const IN_CALL_HINTS: readonly (PhoneInfoStatus | undefined)[] = [
   PhoneInfoStatus.IN_USE,
   PhoneInfoStatus.BUSY,
@@ -24,7 +24,7 @@ export function transferStatusOf({
   return IN_CALL_HINTS.includes(contacts?.getByExtension(target)?.hint) ? TransferCallStatus.ONCALL : null
 }
 
-/** A colleague has to answer first. Of other targets nobody can tell whether they have. */
+/** Whether the transfer must wait: a colleague has to answer first. Of other targets nobody can tell whether they have. */
 export function areTransferButtonsDisabled(session: CallSession): boolean {
   const target = session.supervisedTransferTarget
   const isColleague = !!target && !!store.state.contacts?.getByExtension(target)?.user_id

@@ -4,7 +4,7 @@ import { cancelAttendedTransfer } from '#ui/calls/engine/callmanager/callActions
 import { transferStatusOf, type TransferCallStatus } from '#ui/calls/engine/callmanager/transferTarget.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Between "rings no more" and "is in a call" the PBX says for a moment that the target does neither. */
+/** For how long a target may neither ring nor be in a call. For a moment after they answer, the PBX reports neither. */
 const GRACE_MS = 3000
 
 const transfers = (): ReadonlyMap<string, TransferCallStatus | null> =>

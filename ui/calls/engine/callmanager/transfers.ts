@@ -6,13 +6,13 @@ import { dispatch, store } from '#ui/state/store.ts'
 
 type OfCall = Pick<CallSession, 'call'>
 
-/** The PBX knows nothing yet of a call that has none. */
+/** Whether the call has a uid. The PBX knows nothing yet of a call without one, and can't be asked to do anything with it. */
 export function hasUid({ call }: OfCall): boolean {
   if (!call.uid) logger.app.error('Operation failed: Missing call UID')
   return !!call.uid
 }
 
-/** What leads to the extension's mailbox; empty where the PBX names no code for that. */
+/** The number that leads to the extension's mailbox; empty where the PBX names no code for that. */
 export function voicemailNumberOf(extension: string): string {
   const code = store.getters.getCorvaneConfigFieldValue('cmd_vm_transfer')
   return code && extension ? `*${code}${extension}` : ''

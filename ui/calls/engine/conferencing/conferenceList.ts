@@ -104,7 +104,7 @@ export const listMutations = {
     if (member) member.pendingRemoval = true
   },
 
-  /** The PBX has refused that. */
+  /** Keeps a member whom the PBX has refused to remove. */
   CONF_KEEP_MEMBER({ conferences }: State, participantUid: string): void {
     for (const conference of conferences) {
       const member = conference.findParticipant(participantUid)
@@ -112,7 +112,7 @@ export const listMutations = {
     }
   },
 
-  /** A room stays, and shows who was in it. */
+  /** Ends a conference. A room stays in the list, and shows who was in it. */
   CONF_FINISHED(state: State, { uid }: { uid: string }): void {
     const conference = byUid(state, uid)
     conference?.markPresentLeft()

@@ -2,7 +2,7 @@
 import type { Conference, BgJobReport } from '#ui/calls/engine/records/conference.ts'
 import { commit, dispatcher, store } from '#ui/state/store.ts'
 
-/** Whoever is called into a conference has been brought along, and waits for the next one no more. */
+/** Takes somebody who is being called into a conference off the people who are picked for the next one. */
 const unpick = ({ number }: BgJobReport): void =>
   commit('conferencing/REMOVE_CREATING_CONFERENCE_PARTICIPANT', { extension: number })
 

@@ -4,7 +4,7 @@ import type { Conference, ConferenceMember } from '#ui/calls/engine/records/conf
 import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
-/** An outside contact has no extension and stands for all its numbers. */
+/** Somebody who is no longer picked. An outside contact has no extension and stands for all its numbers. */
 type Unpicked = { readonly extension: string } | { readonly numbers: readonly { number: string }[] }
 
 function without(picked: readonly PickedEntry[], entries: Unpicked | readonly Unpicked[]): PickedEntry[] {

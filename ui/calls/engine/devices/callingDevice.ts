@@ -51,7 +51,10 @@ export function restoreCallingDevice(): void {
   if (!phones().pbxForcedPhone) apply(withFallback(storedChoice() || SOFTPHONE))
 }
 
-/** From the sign-in on, for as long as the caller's scope lasts. */
+/**
+ * Keeps the calling device in step with the preferences and the PBX, from the sign-in on and for as long as the caller's scope
+ * lasts.
+ */
 export function useCallingDevice(): void {
   restoreCallingDevice()
   // A managed installation stores its default for a user who has never chosen.

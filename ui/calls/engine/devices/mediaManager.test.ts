@@ -47,7 +47,7 @@ test('a headset with the only microphone leaves the calls to the loudspeaker unt
   }
   expect(await change(all)).toEqual([['headset-out'], ['headset-out'], 'headset-out'])
   expect(await change([{ kind: 'audiooutput', deviceId: 'default' }])).toEqual([[''], [''], 'default'])
-  // Somebody has called meanwhile.
+  // A call meanwhile has told the user that there is no microphone.
   await tellNoMicrophone(new DOMException('', 'NotFoundError'))
   const closed = vi.spyOn(toast, 'dismiss')
   expect(await change(all)).toEqual([['headset-out'], ['headset-out'], 'headset-out'])

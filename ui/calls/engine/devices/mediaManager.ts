@@ -1,4 +1,4 @@
-// The computer's audio devices: which there are, and the way of calls and their sounds to those that the user chose.
+// The computer's audio devices: lists them, and leads calls and their sounds to those that the user has chosen.
 import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
 import { forgetNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
@@ -18,7 +18,7 @@ function permissionStateOf({ name, message }: Error): string {
 }
 
 export class MediaManager {
-  /** For the life of the page. Before the sign-in nothing asks for the microphone. */
+  /** Follows the devices for the life of the page. Before the sign-in nothing asks for the microphone. */
   watchDevices(): void {
     const { mediaDevices } = navigator as Partial<Navigator>
     mediaDevices?.addEventListener('devicechange', () => {
@@ -27,8 +27,8 @@ export class MediaManager {
   }
 
   /**
-   * Opens the microphone for a moment: only a page that may do so learns the devices' names. Never rejects. Whoever unplugs the
-   * only microphone still has speakers, on which the next call rings.
+   * Lists the devices. It opens the microphone for a moment first, since only a page that may do so learns the devices' names.
+   * Without a microphone it goes on: there are still speakers, on which the next call rings. Never rejects.
    */
   async loadMediaDevices(): Promise<void> {
     try {
@@ -41,7 +41,7 @@ export class MediaManager {
     }
     try {
       const devices = await navigator.mediaDevices.enumerateDevices()
-      // Unless the page may use them, they have no ids.
+      // Devices have no ids as long as the page may not use them.
       if (!devices.some(({ kind, deviceId }) => kind !== 'videoinput' && deviceId)) return
       commit('media/SET_DEVICE_LIST', devices)
       const { microphoneId } = softphone
@@ -58,7 +58,7 @@ export class MediaManager {
     commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription(permissionStateOf(error)))
   }
 
-  /** For new calls and for those that run; a muted call stays muted. */
+  /** Changes the microphone for new calls and for those that run. A muted call stays muted. */
   changeAudioInput(deviceId: string): void {
     softphone.microphoneId = deviceId
     for (const { sip_session } of store.state.callmanager.callSessions)

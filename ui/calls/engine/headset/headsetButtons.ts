@@ -23,7 +23,7 @@ function hold({ holdRequested }: ButtonPress, session: CallSession | undefined):
   if (session.call.isConferenceCall) softphone.muteMicSIP(session)
 }
 
-/** The headset has one microphone for all calls. */
+/** Mutes or unmutes all calls, since the headset has one microphone for them. */
 function mute({ isMuted }: ButtonPress): void {
   for (const session of store.state.callmanager.callSessions)
     if (isMuted) softphone.muteMicSIP(session)
@@ -34,11 +34,11 @@ const answer: Button = (_, session) => {
   if (session?.ringing) engine('callManager').answerCallSession(session)
 }
 
-/** As the screen's button does, which first takes an attended transfer back. */
+/** Hangs up as the screen's button does, which first takes an attended transfer back. */
 const hangUp: Button = (_, session) => {
   if (!session) return
   engine('callManager').hangupCallSession(session)
-  // The caller needn't wait until the PBX has turned them away.
+  // The softphone turns a caller away at once, so that they needn't wait until the PBX has done so.
   if (session.ringing) session.sip_session?.terminate()
 }
 

@@ -1,5 +1,5 @@
-// What the headset knows of the calls. It is told what is so, however that came about: also of a call that was answered on
-// another phone, that waits because the user speaks on the next, or that ran before the headset was plugged in.
+// Keeps the headset informed of the calls. It is told how they stand, however that came about: also of a call that was answered
+// on another phone, that waits because the user speaks on the next, or that ran before the headset was plugged in.
 import type HeadsetService from 'softphone-vendor-headsets'
 import { watch, type WatchHandle } from 'vue'
 import type { ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
@@ -10,12 +10,15 @@ import { store } from '#ui/state/store.ts'
 
 export const POLY = /poly|plantronics/i
 export const EPOS = /sennheiser|epos/i
-/** What goes off the hook says so a moment later, and takes that for the answer to whoever rings then. */
+/**
+ * For how long after going off the hook the headset isn't told of a caller who rings. It reports going off the hook a moment
+ * later, and that would pass for the answer to this caller.
+ */
 const OFF_HOOK_MS = 1000
 
 interface KnownCall {
   readonly uid: string
-  /** Under which the headset knows it. A number wouldn't do: two may call from the same, or from none. */
+  /** The id under which the headset knows the call. A number wouldn't do: two may call from the same, or from none. */
   readonly id: string
   isRinging: boolean
   isHeld: boolean
@@ -25,12 +28,12 @@ export const logFailure = (error: unknown): void => logger.media.warn('The heads
 
 const liveCalls = () => store.state.callmanager.callSessions.filter(({ call, wrapup }) => call.uid && !wrapup)
 
-/** The softphone answers ahead of the PBX's report. */
+/** Whether the call still rings for the user. The softphone's answer counts before the PBX has reported it. */
 const isRinging = ({ call, ringing, connectingState }: CallSession) =>
   ringing && !connectingState && call.incoming !== 0
 
 export class HeadsetCalls {
-  /** By `steadyNow`: when it has last heard of a call's begin or end. */
+  /** When the headset has last heard of a call's begin or end, by `steadyNow`. */
   lastChange = -Infinity
   readonly #headset: HeadsetService
   readonly #known = new Map<string, KnownCall>()
@@ -50,7 +53,7 @@ export class HeadsetCalls {
           ]),
         () => this.tell(),
       ),
-      // It has one microphone for all.
+      // The headset has one microphone for all calls, so it follows the call in which the user is heard.
       watch(
         () => liveCalls().find(({ isHeard }) => isHeard)?.softphone_options.micMuted,
         (isMuted) => isMuted !== undefined && headset.setMute(isMuted).catch(logFailure),
@@ -72,7 +75,10 @@ export class HeadsetCalls {
     for (const session of calls) this.#update(session)
   }
 
-  /** A press has changed what the headset believes; `tell` puts that right where the call didn't follow. */
+  /**
+   * Finds the call for which a button was pressed. The press has changed what the headset believes, which is noted here, so
+   * that `tell` can put it right where the call didn't follow.
+   */
   findPressed(event: string, { conversationId, holdRequested }: ButtonPress): CallSession | undefined {
     const isAboutRinging = event === 'deviceAnsweredCall' || event === 'deviceRejectedCall'
     const known = [...this.#known.values()].find((call) =>
@@ -90,7 +96,7 @@ export class HeadsetCalls {
     this.tell()
   }
 
-  /** It goes on the hook, and forgets that it was muted. */
+  /** Ends all calls for the headset. It goes on the hook, and forgets that it was muted. */
   stop(): void {
     clearTimeout(this.#later)
     for (const stopWatching of this.#watches) stopWatching()
@@ -102,13 +108,16 @@ export class HeadsetCalls {
     return this.#headset.selectedImplementation
   }
 
-  /** Poly and EPOS keep several apart. All others would end or hold the wrong one. */
+  /** Headsets of Poly and EPOS keep several calls apart. All others would end or hold the wrong one. */
   get #knowsOneCall(): boolean {
     const name = this.#vendor?.vendorName ?? ''
     return !POLY.test(name) && !EPOS.test(name)
   }
 
-  /** The call that the user speaks on, and beside it the first that rings. Whoever rings comes before whoever waits. */
+  /**
+   * What a headset is told that knows only one call at a time: the call that the user speaks on, and beside it the first that
+   * rings. Whoever rings comes before whoever waits.
+   */
   #oneAtATime(): CallSession[] {
     const calls = liveCalls()
     const ringing = calls.findLast(isRinging)
@@ -131,7 +140,7 @@ export class HeadsetCalls {
     const { uid } = session.call
     const now = { isRinging: isRinging(session), isHeld: session.softphone_options.onHold }
     const known = this.#known.get(uid)
-    // It was pressed to answer, and the call couldn't be.
+    // The headset's button was pressed to answer the call, but the call couldn't be answered and still rings.
     const isGivenBack = known && now.isRinging && !known.isRinging
     if (isGivenBack) this.#end(known)
     if (!known || isGivenBack) {
@@ -149,7 +158,7 @@ export class HeadsetCalls {
   #begin(call: KnownCall): void {
     const { uid, id, isRinging: rings, isHeld } = call
     const vendor = this.#vendor
-    // These stay muted from one call to the next.
+    // Headsets of Poly stay muted from one call to the next.
     if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
     this.#known.set(uid, call)
     this.lastChange = steadyNow()
@@ -159,7 +168,7 @@ export class HeadsetCalls {
       .catch(logFailure)
   }
 
-  /** Whoever has ended the call: the headset must neither ring on nor stay off the hook. */
+  /** Ends a call for the headset, whoever has hung up: it must neither ring on nor stay off the hook. */
   #end({ uid, id, isRinging: rings }: KnownCall): void {
     this.#known.delete(uid)
     this.lastChange = steadyNow()
@@ -172,7 +181,7 @@ export class HeadsetCalls {
       const isAnotherHeld = [...this.#known.values()].some(({ isHeld }) => isHeld)
       vendor.endCall(id, !isAnotherHeld).catch(logFailure)
     } else this.#headset.endCall(id).catch(logFailure)
-    // With its call it lets go of the one that rings beside it.
+    // A headset that knows only one call also lets go of the one that rings beside it, so it has to be told of that again.
     if (this.#knowsOneCall) this.#known.clear()
   }
 }

@@ -10,7 +10,7 @@ import { dispatch, store } from '#ui/state/store.ts'
 
 let tell: (event: { event: string; payload: unknown }) => void
 let pointedAt: string[]
-/** Without the mutings, and the calls by the order in which it was told of them. */
+/** What the headset was told, but for the mutings, as "ring 1": the first call that it was told of rings. */
 let told: string[]
 let mutings: boolean[]
 let ids: string[]
@@ -40,7 +40,7 @@ vi.mock('softphone-vendor-headsets', () => {
   return { default: { getInstance: () => library } }
 })
 
-/** @param call which of those that it was told of */
+/** @param call the call's number, as in `told` */
 const press = (event: string, call: number, more: object = {}) =>
   tell({ event, payload: { conversationId: ids[call - 1], ...more } })
 

@@ -19,7 +19,7 @@ export const HeadsetConnectionStatus = {
 } as const
 
 const YEALINK = /yealink/i
-/** The library reports nothing when a new choice changes nothing for it. */
+/** How long to wait for the library to report on a new choice. It reports nothing when the choice changes nothing for it. */
 const REINITIALIZE_MS = 5000
 /** So long after the begin or end of a call some headsets may open their microphone by themselves. */
 const SELF_OPENING_MS = 3000
@@ -58,7 +58,7 @@ export class HeadsetIntegration {
     this.#stopWatching = undefined
   }
 
-  /** Devices by their product names. */
+  /** Uses another headset. Devices are given by their product names. */
   onHeadsetDeviceChanged(previous: string, device: string): void {
     if (this.#isBusy) return
     // The library keeps its connection when it is pointed at another device of the same vendor.
@@ -82,7 +82,7 @@ export class HeadsetIntegration {
     return !!this.#vendor?.isMuted
   }
 
-  /** The PBX has refused to hang it up, which the headset may have done already. */
+  /** Tells the headset again of a call that the PBX has refused to hang up. The headset may have ended it already. */
   keepCall(uid: string): void {
     this.#calls?.tellAnew(uid)
   }
@@ -95,7 +95,10 @@ export class HeadsetIntegration {
     return !!this.#reinitializing || this.#isHeadsetConnecting
   }
 
-  /** Whoever is muted in one call would be heard there because another rings or ends. */
+  /**
+   * Whether the headset opens its microphone only because a call has begun or ended. A user who is muted in another call would
+   * be heard there.
+   */
   #opensByItself({ isMuted }: ButtonPress): boolean {
     return (
       isMuted === false &&
@@ -151,7 +154,7 @@ export class HeadsetIntegration {
     void dispatch('preferences/setHeadsetConnectionStatus', status)
   }
 
-  /** The user's own headset is back; or the first one has come while none is chosen. */
+  /** Uses a headset that was plugged in, if it is the user's own, or the only one while none is chosen. */
   #takeConnected(product: string): void {
     this.#connectedDevices.add(product)
     const chosen = preferences().headsetDevice

@@ -12,7 +12,7 @@ interface CallHistoryState {
   localMissedCallsCount: number
   /** The PBX was asked and its answer isn't applied yet. */
   syncing: boolean
-  /** Its first answer has come. */
+  /** The PBX's first answer has come. */
   fetched: boolean
 }
 
@@ -82,7 +82,7 @@ export const callhistory = {
         CallHistoryStorageService.getMissedCallsCount(session.currentUserId),
       )
     },
-    /** The user has seen them. */
+    /** The user has seen the missed calls. */
     clearMissedCalls({ commit, state }: Context): void {
       if (store.getters.isCallHistorySyncEnabled && state.missedCallsCount > 0)
         session.callHistory?.clearMissedCalls()

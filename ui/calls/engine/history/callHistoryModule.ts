@@ -80,12 +80,12 @@ export class CallHistoryModule {
       const known = aggregateCallHistory(stored, store.state.callhistory.calls)
       await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
       await dispatch('callhistory/truncateCalls', this.#limit)
-      // Its missing figures are no zeros.
+      // A refusal has no figures, which mustn't be taken for zeros.
       if (isRefused) throw new Error(`Refused: ${String(reply.error_code)}`)
       this.updateMissedCallsCount(missed_calls_count)
       await this.#storage.addMultiple(newCalls)
       await this.#removeCallsFromHistory(last_deleted)
-      // Last, so that calls that couldn't be stored are sent again.
+      // The time is saved last, so that the PBX sends calls again that couldn't be stored.
       await this.#storage.saveTimestamp(sync_timestamp)
     } catch (error) {
       logger.database.warn('The call history could not be synchronised', { error: String(error) })

@@ -39,7 +39,7 @@ export class CallHistorySQLiteService {
     return mutex.dispatchWrite(() => this.#store().deleteOlderCallHistory(timestamp))
   }
 
-  /** Stays with the store it began with: what comes late must not reach the next user's. */
+  /** The store that was open at the first request. What comes late mustn't reach the store of the next user. */
   #store(): IDatabaseService {
     return (this.#database ??= DatabaseServiceFactory.get())
   }

@@ -26,7 +26,7 @@ export class CallPopup {
     const trigger = store.state.preferences.callPopup[EventNameToSettingName[event]]
     const address = fillMacros(addressToOpen(call, trigger), this.#macroValues(call))
     if (event === 'event_call_finished') this.#callAnsweredTimestamps.delete(cdr_uid)
-    // Anything else could run in this page or start a program; a queue's address isn't even the user's own.
+    // An address of another kind could run a script here or start a program. A queue's address isn't even the user's own.
     if (/^https?:\/\//i.test(address)) openers[trigger.popupType](address)
     else if (address) logger.app.warn('The call pop-up opens only http and https addresses')
   }

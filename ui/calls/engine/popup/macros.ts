@@ -16,10 +16,10 @@ export type CallPopupMacro = (typeof CALL_POPUP_MACROS)[number]
 
 export type MacroValues = Record<CallPopupMacro, string | number | undefined>
 
-/** Only the macros themselves: "%20" and the like are the address's own. */
+/** Finds only the macros themselves: "%20" and the like belong to the address. */
 const MACRO = new RegExp(CALL_POPUP_MACROS.join('|'), 'g')
 
-/** A caller chooses their own name, so nothing of a value stays that means something in an address. */
+/** Callers choose their own names, so every character is encoded that has a meaning in an address. */
 const encode = (value: string) =>
   encodeURIComponent(value.toWellFormed()).replace(
     /[!'()*]/g,

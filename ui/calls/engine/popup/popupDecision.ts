@@ -34,7 +34,7 @@ function isOutsideParty({ connectedNum: party = '', connectedName }: Partial<Cal
   return !party || !own.includes(party)
 }
 
-/** With its macros still in it; empty for none. */
+/** The address that the call opens, with its macros still in it; empty for none. */
 export function addressToOpen(call: CallRecord, trigger: CallPopupRecord): string {
   if (!isOutsideParty(call)) return ''
   const origin = trigger.ergEnabled ? originOf(call) : undefined

@@ -15,7 +15,7 @@ export class Call {
   state: CallState | undefined
   readonly ctype: number | undefined
   cdr_uid: string
-  /** By which the PBX ties it to the CRMs; empty where it doesn't. */
+  /** The id by which the PBX ties the call to the CRMs; empty where it doesn't. */
   crmCallId: string
   /** 0 not recorded, 1 recorded, 2 paused. */
   callrecord: number
@@ -32,7 +32,7 @@ export class Call {
   readonly timestamp: number | null
   /** The seconds that it has lasted. */
   time = 0
-  /** By `steadyNow`: from when on they count. */
+  /** From when on the seconds count, by `steadyNow`. */
   since = 0
   timerID: ReturnType<typeof setInterval> | undefined
 

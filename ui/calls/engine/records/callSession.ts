@@ -36,23 +36,23 @@ export class CallSession {
   /** The other party from before the attended transfer. */
   originalConnectedNum: string | null = null
   originalConnectedName: string | null = null
-  /** Handed on, or sent to voicemail, from this client. */
+  /** The call was handed on, or sent to voicemail, from this client. */
   blindTransfer = false
-  /** Whom the user has asked into it last. */
+  /** The people whom the user has last asked into the call. */
   invited: readonly PickedContact[] = []
-  /** Those of them whom the PBX wouldn't add, until somebody takes them up. */
+  /** Those of `invited` whom the PBX wouldn't add, until a form takes them up. */
   notAdded: readonly PickedContact[] = []
-  /** Null unless a conference is on hold and muted for that time. */
+  /** Whether the user was muted before they put a conference on hold, which mutes them, too. Otherwise null. */
   micMutedBeforeHold: boolean | null = null
   submitFeedbackForm = false
   selectedDisposition: string | null = null
-  /** The PBX may never take it, as long after the call: then the wrap-up can be closed without. */
+  /** The PBX has refused the disposition, as it may long after the call. The wrap-up can then be closed without one. */
   isDispositionRefused = false
   /** Null while nobody changes the subject. */
   subjectDraft: string | null = null
   /**
    * For an outgoing call, whether the PBX hid the user's number when it was placed. What is chosen later is for other calls.
-   * Undefined where the PBX hadn't said yet what is chosen, as for one from before the sign-in.
+   * Undefined where the PBX hadn't told the choice yet, as for a call from before the sign-in.
    */
   isCallerIdHidden: boolean | undefined
   /** The keys that the other party presses are typed for the user. */
@@ -82,12 +82,12 @@ export class CallSession {
     return this.call.sip_call_id || (this.sip_session?.request.callId ?? null)
   }
 
-  /** The other party's. */
+  /** The other party's number. */
   get number(): string | null {
     return this.call.connectedNum || (this.sip_session?.remoteUser ?? null)
   }
 
-  /** As people read it, for a nameless party the number. */
+  /** The other party's name as people read it, or the number where there is no name. */
   get contactName(): string | null {
     const { uid, connectedName, connectedNum } = this.call
     const name = uid ? connectedName || connectedNum : this.sip_session?.remoteUser
@@ -157,7 +157,7 @@ export class CallSession {
    */
   continueFrom(former: CallSession): void {
     const { submitFeedbackForm, selectedDisposition, subjectDraft, isCallerIdHidden } = former
-    // Of one that was answered meanwhile nobody knows when.
+    // A call that was answered while the link was lost counts from now on, since nobody knows when that was.
     if (!this.incall || !(former.ringing || former.ringout)) {
       this.call.stopTimer()
       this.call.startTimer(former.call.since)
@@ -170,11 +170,14 @@ export class CallSession {
       Object.assign(this, { consultation, supervisedTransfer, supervisedTransferTarget, ...original })
   }
 
-  /** Without a SIP side, as on a desk phone, a call counts from the report that it is connected. */
+  /**
+   * Takes the PBX's next record of the call. Without a SIP side, as on a desk phone, its time counts from the report that it is
+   * connected.
+   */
   replaceCall(call: Call): void {
     const since = this.incall ? this.call.since : steadyNow()
     this.call.stopTimer()
-    // Only the first report is sure to have them.
+    // Only the first report is sure to have these two ids.
     call.cdr_uid ||= this.call.cdr_uid
     call.crmCallId ||= this.call.crmCallId
     this.call = call
@@ -182,7 +185,7 @@ export class CallSession {
     if (this.wrapup) call.stopTimer()
   }
 
-  /** The call may go on, on another phone. */
+  /** Takes the call off the softphone. It may go on, on another phone. */
   leaveSoftphone(): void {
     this.sip_session = null
     this.softphone_options = { ...NOT_ON_SOFTPHONE }

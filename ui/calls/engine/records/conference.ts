@@ -44,7 +44,10 @@ export class Participant {
     return this.cid_name && this.cid_name !== '<unknown>' ? this.cid_name : this.cid
   }
 
-  /** The ticker runs only during speech: the PBX tells of every room, all day. Short remarks add up. */
+  /**
+   * Counts how long the member speaks; short remarks add up. The ticker runs only during speech, since the PBX tells of every
+   * room, all day.
+   */
   setSpeaking(isSpeaking: boolean): void {
     if (isSpeaking === this.speaking || this.leftReason) return
     this.speaking = isSpeaking
@@ -123,7 +126,7 @@ export type ConferenceMember = Participant | BgJob
 export const isParticipant = (member: ConferenceMember): member is Participant =>
   member instanceof Participant
 
-/** One without a number stands for an instant conference that is yet to be started. */
+/** A room or an instant conference. One without a number stands for an instant conference that is yet to be started. */
 export class Conference {
   /** 0 a room, 1 an instant conference, null while that isn't known. */
   dynamic_conf: 0 | 1 | null
@@ -150,7 +153,7 @@ export class Conference {
       if (!member.leftReason) member.markLeft(ParticipantLeftReason.HANGUP)
   }
 
-  /** In place: the screen that shows the conference holds the same list. */
+  /** Removes members from the list itself, since the screen that shows the conference holds the same list. */
   removeMembers(isRemoved: (member: ConferenceMember) => boolean): void {
     for (const member of this.participants.filter(isRemoved)) {
       if (isParticipant(member) && !member.leftReason) member.markLeft(ParticipantLeftReason.HANGUP)
@@ -159,8 +162,8 @@ export class Conference {
   }
 
   /**
-   * Takes what the record says and stays the same object, which may be the selected one. Whoever is still there stays the same,
-   * too: no record says who is muted or speaks.
+   * Takes what the record says. The conference stays the same object, since it may be the selected one. So does each member who
+   * is still there, since no record says who is muted or speaks.
    */
   takeRecord(record: Partial<RoomRecord>): this {
     const { participants, ...fields } = new Conference(record)

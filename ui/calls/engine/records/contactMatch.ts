@@ -4,7 +4,7 @@ export interface ContactMatch {
   name: string
   source: string
   contactId: string
-  /** These two only from a CRM. */
+  /** Only a match from a CRM has these two. */
   integrationId?: string
   objectType?: string
 }

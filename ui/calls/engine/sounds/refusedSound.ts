@@ -9,13 +9,13 @@ import { logger } from '#ui/foundation/logger.ts'
 
 const isRefused = ref(false)
 
-/** The browser does refuse it, and so calls don't ring here. */
+/** Whether the browser refuses to play sounds, so that calls don't ring here. */
 export const isSoundRefused = readonly(isRefused)
 
 /** Whether each element should still play what it was asked for last. */
 const wishes = new WeakMap<HTMLMediaElement, () => boolean>()
 
-/** The next click or key. Not each is one for the browser: Escape isn't. */
+/** Waits for the next click or key. Not each of them makes the browser allow sounds: Escape doesn't. */
 const nextTouch = () =>
   new Promise<void>((resolve) => {
     const stop = useEventListener(
@@ -31,8 +31,9 @@ const nextTouch = () =>
   })
 
 /**
- * Where the browser refuses it, the sound begins with the click or key from which on it may.
- * @param isWanted whether it still is by then
+ * Plays the element's sound. Where the browser refuses that, the sound begins with the click or key from which on it is
+ * allowed.
+ * @param isWanted whether the sound is still wanted by then
  */
 export async function playOnceAllowed(element: HTMLMediaElement, isWanted: () => boolean): Promise<void> {
   wishes.set(element, isWanted)
@@ -50,14 +51,14 @@ export async function playOnceAllowed(element: HTMLMediaElement, isWanted: () =>
     }
 }
 
-/** @param deviceId empty for the system's own choice; one that can't play leaves the last one */
+/** @param deviceId empty for the system's own choice. If the device can't play, the element stays on the last one. */
 export async function playOn(element: HTMLMediaElement, deviceId: string): Promise<void> {
   await element.setSinkId(deviceId)
   const isWanted = wishes.get(element)
   if (element.error && isWanted) await playOnceAllowed(element, isWanted)
 }
 
-/** Asks the browser, so that the user knows it before the first call. */
+/** Tries to play silence, so that the user learns before the first call whether the browser refuses sounds. */
 export function askForSound(): void {
   playOnceAllowed(new Audio(silence), () => true).catch((error: unknown) =>
     logger.media.warn('The browser cannot play silence', { error }),

@@ -19,7 +19,7 @@ interface Beeps {
 const CALL_WAITING: Beeps = { frequency: 440, startsAt: [0, 0.4], seconds: 0.3 }
 const CALL_WAITING_EVERY_MS = 10_400
 const ANNOUNCEMENT: Beeps = { frequency: 880, startsAt: [0, 0.2, 0.4], seconds: 0.15 }
-/** Longer than the announcement: a browser plays nothing in a page that the user hasn't touched. */
+/** When to give up waiting for the end of the announcement. A browser plays nothing in a page that the user hasn't touched. */
 const ANNOUNCEMENT_MS = 1500
 
 /** Not every browser lets a context choose its device. */
@@ -28,7 +28,7 @@ type RoutableContext = AudioContext & { setSinkId?(deviceId: string): Promise<vo
 const isSilent = () => store.state.preferences.phone.ringtoneType === RingtoneType.SILENT
 
 class SoundManager {
-  /** Made with the first beep or key: it keeps the sound card awake. */
+  /** The audio context is made only with the first beep or key tone, since it keeps the sound card awake. */
   #context: RoutableContext | undefined
   #tone: Tone | undefined
   #ringingDevice = ''
@@ -37,7 +37,7 @@ class SoundManager {
   #isRingingOut = false
   #callWaitingTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** @param ringingCount with the new call; only the first that rings starts a sound */
+  /** @param ringingCount how many calls ring, with the new one; only the first that rings starts a sound */
   playIncomingCallSounds(ringingCount: number, hasActiveCalls: boolean): void {
     if (ringingCount !== 1) return
     if (!hasActiveCalls) this.#playRing()
@@ -49,7 +49,10 @@ class SoundManager {
     this.playIncomingCallSounds(1, hasActiveCalls)
   }
 
-  /** A call that rings goes on with it, from its beginning. For the next one it is loaded: by then the line may be slow or gone. */
+  /**
+   * Uses the ringtone that the user has just chosen. A call that rings goes on with it, from its beginning. Otherwise it is
+   * loaded for the next call: by then the line may be slow or gone.
+   */
   applyRingtoneChoice(): void {
     const ringtone = audioElement('ringtone')
     stop(ringtone)
@@ -95,7 +98,7 @@ class SoundManager {
     this.#tone?.stop()
   }
 
-  /** For beeps and key tones. */
+  /** Sets the device for beeps and key tones. */
   setRingingDevice(deviceId: string): void {
     this.#ringingDevice = deviceId
     // A context calls the system's own choice by the empty name.
@@ -167,7 +170,7 @@ function play(
   })
 }
 
-/** Also the same one would be loaded anew. */
+/** Sets a source only if it is another one, since an element loads even the same one anew. */
 function setSource(element: HTMLAudioElement, source: string): void {
   if (element.getAttribute('src') !== source) element.src = source
 }

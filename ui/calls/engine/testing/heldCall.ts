@@ -7,7 +7,7 @@ import type { CallRecord } from '#ui/session/calls.wire.ts'
 /** The softphone's side of the call with that uid. */
 export const sipOf = (uid: string): SipSession => ({ request: { callId: `sip-${uid}` } }) as never
 
-/** On the softphone, unless the options say otherwise. Its timer doesn't run. */
+/** A live call on the softphone, unless the options say otherwise. Its timer doesn't run. */
 export function heldCall(
   uid: string,
   record: Partial<CallRecord> = {},

@@ -21,7 +21,7 @@ class FakeAgent {
   readonly dialogs: (FakeDialog & { extraHeaders?: string[] })[] = []
   isRegistered = false
   isStopped = false
-  /** Tries included. */
+  /** How often the agent has connected, or tried to. */
   connections = 0
   unregisterAll = vi.fn(() => Promise.resolve())
   refresh = vi.fn(() => Promise.resolve())
@@ -178,7 +178,7 @@ beforeEach(async () => {
   softphone.initializeEventListeners()
   softphone.authSIP({ extension: '101', name: 'Nora' }, 'secret')
   await phone.wait()
-  // Of calls that the test before has left.
+  // These notices would be about calls that the test before has left.
   phone.toasts = []
 })
 

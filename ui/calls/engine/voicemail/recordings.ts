@@ -18,7 +18,10 @@ export interface Recording {
 let lastRequest = 0
 let sessionEnd = new AbortController()
 
-/** Nothing when the fetch has failed, which the user is told, and when it is no longer wanted. */
+/**
+ * Fetches the recording of a voicemail.
+ * @returns nothing when the fetch has failed, which the user is told, or when the recording is no longer wanted
+ */
 export async function fetchRecording(
   voicemail: Voicemail,
   unwanted?: AbortSignal,

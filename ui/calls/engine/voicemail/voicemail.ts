@@ -7,7 +7,7 @@ import { store } from '#ui/state/store.ts'
 
 const LONGEST_PART = 200
 
-/** Callers may name themselves endlessly. The number stands at the end. */
+/** Cuts the middle out of the endless names that callers may give themselves. The number stands at the end. */
 const shortened = (callerid: string) =>
   callerid.length > 2 * LONGEST_PART
     ? callerid.slice(0, LONGEST_PART) + callerid.slice(-LONGEST_PART)
@@ -50,12 +50,12 @@ export class Voicemail {
     return this.folder === 'urgent'
   }
 
-  /** Where a move takes it. */
+  /** The folder to which the message can be moved. */
   get otherFolder(): 'new' | 'old' {
     return this.folder === 'old' ? 'new' : 'old'
   }
 
-  /** What it is known by in any folder. */
+  /** Tells the message from others in whichever folder it is. */
   get mark(): string {
     return `${this.callerid} ${this.timestamp}`
   }

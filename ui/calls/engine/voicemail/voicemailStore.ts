@@ -9,7 +9,7 @@ import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
-/** A move or a delete that the PBX refuses brings no listing. */
+/** How long to wait for the listing after a move or a delete. If the PBX refuses, none comes. */
 const LISTING_TIMEOUT_MS = 10_000
 
 export const useVoicemailStore = defineStore(
@@ -24,7 +24,7 @@ export const useVoicemailStore = defineStore(
 
     /** The marks of all messages that this session has seen; absent before its first listing. */
     let known: Set<string> | undefined
-    /** Until then a search would miss the CRMs that are still signing in. */
+    /** Whether listings have their callers matched. At first a search would miss the CRMs that are still signing in. */
     let initialMatchDone = false
 
     function loadVoicemails(lists: Pick<VoicemailsReply, 'new' | 'old' | 'urgent'>): void {

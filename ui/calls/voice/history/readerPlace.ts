@@ -1,4 +1,5 @@
-// Where the reader is in the call history. It outlasts a call, which takes the screen meanwhile and adds an entry.
+// Remembers how far the user has scrolled in the call history. The place outlasts a call, which takes the screen meanwhile and
+// adds an entry.
 import { nextTick, onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { isCallViewShown } from '#ui/calls/voice/callView.ts'
@@ -7,14 +8,14 @@ import { ROW_HEIGHTS } from '#ui/kit/lists/rowHeights.ts'
 
 interface Place {
   tab: CallHistoryTab
-  /** The first entry in view, and how many of its pixels are out of it. */
+  /** The first entry in view, and how many of its pixels are scrolled out of view. */
   callId: CallHistoryItem['id']
   hidden: number
 }
 
 let interrupted: Place | undefined
 
-/** How many entries the list has to hold for the place that a call has interrupted. */
+/** How many entries the list has to hold to reach the place that the user had before a call took the screen. */
 export const entriesToPlace = (tab: CallHistoryTab, calls: readonly CallHistoryItem[]): number =>
   interrupted?.tab === tab ? calls.findIndex(({ id }) => id === interrupted?.callId) + 1 : 0
 
@@ -29,7 +30,7 @@ export function useReaderPlace(
     return top && first ? { tab, callId: first.id, hidden: top % ROW_HEIGHTS.call } : undefined
   }
 
-  /** Only then the rows have their new room. */
+  /** Scrolls to the place after the next update, since only then the rows have their new room. */
   async function goTo(place: Place | undefined): Promise<void> {
     await nextTick()
     const index = calls().findIndex(({ id }) => id === place?.callId)

@@ -25,7 +25,10 @@ export function remotePartyOf(call: CallHistoryItem): RemoteParty {
   return { ...party, name: readableNumber(party.name), detail: readableNumber(party.detail) }
 }
 
-/** The extension may be anybody's by now, so the name decides; but people outside have such names, too. */
+/**
+ * Whether the party was a colleague who has left. The extension may be somebody else's by now, so the name decides. People
+ * outside may have the same name, but their numbers are longer than any extension.
+ */
 function hasLeftCompany(number: string, name: string): boolean {
   const { archivedUsers, contacts } = store.state
   return (

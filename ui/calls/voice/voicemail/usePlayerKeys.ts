@@ -4,7 +4,10 @@ import type { VoicemailPlayer } from '#ui/calls/voice/voicemail/useVoicemailPlay
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 const OVERLAYS = '[role="dialog"], [role="menu"], [role="listbox"]'
-/** The open row's own button is left out: it has the focus after a click, and would close the voicemail. */
+/**
+ * What takes Space for itself. The open row's own button is left out: it has the focus after a click, and would close the
+ * voicemail.
+ */
 const PRESSED_BY_SPACE = 'button:not(.caller[aria-current]), input, [role="checkbox"]'
 
 export function usePlayerKeys(player: VoicemailPlayer, step: (from: Voicemail, by: 1 | -1) => void): void {

@@ -62,7 +62,7 @@ test('until the listing after a delete, no request goes by a file name that is n
   listUrgent('a', 'b', 'c', 'd')
   const [a, b, c] = mailbox.newVoicemails as [Voicemail, Voicemail, Voicemail]
   await mailbox.deleteVoicemail(a.id)
-  // The row of the first is still there, and its user tries again.
+  // The row of the first message stays until the next listing, and the user deletes it once more.
   const waiting = [mailbox.deleteVoicemail(a.id), mailbox.deleteVoicemail(b.id)]
   void player.open(c)
   listUrgent('b', 'c', 'd')
