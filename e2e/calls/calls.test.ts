@@ -37,7 +37,7 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await Promise.all([hearNothing(tomasz), hear(nora)])
   await nora.press('Unmute microphone')
 
-  // The call goes on without its SIP connection. Over the next one its voice finds another way, too, and it is held.
+  // The call outlasts its SIP connection. Over the next connection its voice finds another way, and the call can be held.
   calls.loseVoices(nora.email)
   calls.cutSoftphones(nora.email)
   await nora.registered(false)
@@ -66,7 +66,7 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await popup.waitForURL(/from=0015550177$/)
   expect(await popup.evaluate(() => window.opener as unknown)).toBeNull()
   expect(nora.page.context().pages()).toHaveLength(2)
-  // A stranger can't answer for the user.
+  // The call asks to be answered by itself. For a caller from outside that is left to the user.
   await nora.card('5550177').getByRole('button', { name: 'Answer' }).waitFor()
 })
 
@@ -121,7 +121,7 @@ test('a cut link closes the microphone and ends the softphone call, as a reload 
   const lift = control.addFault({ kind: 'refuse' })
   control.calls.cutSoftphones(nora.email)
   control.disconnect(nora.email)
-  // Not a moment after the call has left the screen.
+  // The microphone is closed as soon as the call has left the screen, and not only some time later.
   await nora.page.waitForFunction(() => !document.querySelector('.call-card'))
   expect(await nora.leftovers()).toMatchObject({ microphones: 0 })
   expect(control.calls.of(nora.email)).toHaveLength(2)
@@ -156,7 +156,7 @@ test('911 shows the address and goes out bare with it; the log holds neither key
   await page.keyboard.type('911')
   await dialog.getByText('14 Larkfield Lane, Floor: 3, Room: 312, Portland, ME, 04101-2207').waitFor()
 
-  // Escape closes a menu first.
+  // Escape closes the open menu. It neither clears the number nor closes the dialog.
   await dialog.getByRole('button', { name: 'Caller ID:' }).click()
   await page.getByRole('menuitem', { name: 'Default' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Escape')
@@ -181,7 +181,7 @@ test('911 shows the address and goes out bare with it; the log holds neither key
   })
   await page.locator('.call-pane').getByText('14 Larkfield Lane').waitFor()
   await stateIs(page, 'On a call')
-  // What is typed for the dial pad isn't meant for the call.
+  // Digits that are typed into the dial pad don't go into the call.
   await button(page.locator('.top-bar'), 'Dial pad').click()
   await dialog.waitFor()
   await page.keyboard.press('5')
@@ -211,7 +211,6 @@ test('the cards of the floating window act on the calls of the desktop program',
   await soon(() => stack.locator('.call-card').count()).toBe(0)
 
   calls.ring(nora.email)
-  // By keyboard: a click so soon after the last call may be meant for that.
   const answer = stack.getByRole('button', { name: 'Answer', exact: true })
   await answer.press('Enter')
   await soon(() => calls.of(nora.email)[0]?.state).toBe(CallState.CONNECTED)

@@ -3,7 +3,7 @@ import type { WebSocketRoute } from 'playwright-core'
 import type { ClientOptions } from '#e2e/stage.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 
-/** Both ways, by the vendor's names. */
+/** What the program and the headset's software tell each other. The names are the vendor's. */
 interface Message {
   Event: string
   EventType?: 'Request' | 'Notification' | 'Acknowledgement'
@@ -12,10 +12,10 @@ interface Message {
 
 export class Headset {
   #line: WebSocketRoute | undefined
-  /** The call that it has heard of last. */
+  /** The id of the call that the program has told the headset of last. */
   #callId: string | undefined
 
-  /** For its wearer's sign-in. */
+  /** The options for the sign-in of whoever wears the headset. */
   optionsFor(extension: string): ClientOptions {
     const preferences = { headset_device: 'EPOS ADAPT', headset_integration_enabled: true }
     return {
@@ -28,7 +28,7 @@ export class Headset {
     return this.#callId !== undefined
   }
 
-  /** "InCallAccepted", "CallHold", "HeldCallResumed", "CallEnded" and the like. */
+  /** @param Event "InCallAccepted", "CallHold", "HeldCallResumed", "CallEnded" and the like */
   press(Event: string): void {
     this.#send({ Event, EventType: 'Notification', CallID: this.#callId })
   }

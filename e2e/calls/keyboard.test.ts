@@ -27,7 +27,7 @@ test('a call takes no keys that were meant for something else, and leaves the fo
   await leaveVoiceScreen(page)
   const stranger = calls.ring(email, { from: 'stranger' })
   await button(page.locator('.call-card'), 'Answer').focus()
-  // Held, the key repeats, and Hang up comes where Answer was.
+  // A key that is held down repeats. The repeats mustn't press "Hang up", which comes where "Answer" was.
   for (let times = 0; times < 3; times++) await keyboard.down('Enter')
   await button(page.locator('.call-card'), 'Hold').waitFor()
   await keyboard.down('Enter')

@@ -7,10 +7,10 @@ import { button, numberField } from '#e2e/calls/screen.ts'
 import type { Client, ClientOptions, Stage } from '#e2e/stage.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
-/** The fake microphone beeps about once a second. */
+/** Long enough to hear the fake microphone, which beeps about once a second. */
 const LISTEN_MS = 1200
 
-/** The voice screen shows the calls itself, so there is no stack over it. */
+/** Goes to another screen, where the stack of calls shows. The voice screen has none, since it shows the calls itself. */
 export async function leaveVoiceScreen(page: Page): Promise<void> {
   await page.locator('#remoteAudio').waitFor({ state: 'attached' })
   await page.evaluate(
@@ -29,14 +29,14 @@ export class Phone {
   readonly email: string
   readonly errors: Error[]
 
-  /** Where the stack shows. */
+  /** Signs in and leaves the voice screen, so that the stack of calls shows. */
   static async signIn(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
     const client = await stage.client(mailbox, options)
     await leaveVoiceScreen(client.page)
     return Phone.#listenTo(client)
   }
 
-  /** Where the call screens show. */
+  /** Signs in and stays on the voice screen, where each call has a screen of its own. */
   static async onVoiceScreen(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
     const client = await stage.client(mailbox, options)
     await numberField(client.page).waitFor()
@@ -60,7 +60,7 @@ export class Phone {
     await this.page.waitForFunction((wanted) => probe.state.isSipRegistered === wanted, isRegistered)
   }
 
-  /** The network is back. Untold, the program would try again after ever longer pauses. */
+  /** Tells the page that the network is back. Otherwise the program would try again only after ever longer pauses. */
   hearOfNetwork(): Promise<unknown> {
     return this.page.evaluate(() => dispatchEvent(new Event('online')))
   }
@@ -69,7 +69,7 @@ export class Phone {
     return this.page.evaluate((given) => probe.command(given.name, ...given.payload), { name, payload })
   }
 
-  /** On the voice screen's dial pad, or else on the top bar's. */
+  /** Dials on the dial pad of the voice screen, or from any other screen on that of the top bar. */
   async dial(number: string): Promise<void> {
     const { page } = this
     if (!page.url().includes('/voice')) await button(page.locator('.top-bar'), 'Dial pad').click()
@@ -78,7 +78,7 @@ export class Phone {
     await page.getByRole('dialog').waitFor({ state: 'detached' })
   }
 
-  /** The card that shows the text; any card without one. */
+  /** The card that shows the text, or any card when no text is given. */
   card(text = ''): Locator {
     return this.page.locator('.call-card', { hasText: text })
   }

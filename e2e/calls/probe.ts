@@ -1,10 +1,13 @@
-// Runs in a signed-in page: reaches its session, and keeps count of what calls open there.
+// What journeys run inside a signed-in page: it reaches the page's session, and keeps count of what calls open there.
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 
 interface Probe {
   /** Raises a command on the session's emitter, as the screens do. */
   command(name: string, ...payload: unknown[]): void
-  /** Answers a call that the PBX knows nothing of, so that no card offers to. Whether one rings. */
+  /**
+   * Answers a call that the PBX knows nothing of, and that therefore has no card with a button.
+   * @returns whether a call was ringing
+   */
   answer(): boolean
   state: {
     isSipRegistered: boolean
@@ -29,14 +32,14 @@ declare global {
   var probe: Probe
 }
 
-/** The scripts that the page runs. A text, since the test runner would rewrite an `import()` in a function. */
+/** Imports the modules that the page runs. It is a text, since the test runner would rewrite an `import()` in a function. */
 export const LOADED_MODULES = `Promise.all(
   performance.getEntriesByType('resource')
     .filter(({ name }) => name.includes('/assets/') && name.endsWith('.js') && !/worker/i.test(name))
     .map(({ name }) => import(name)))`
 
 export function installProbe(modules: object[]): void {
-  // The build renames what its files export, so things are found by what they have.
+  // The build renames what its files export, so each thing is found by a member that it has.
   const exported = modules.flatMap((module): unknown[] => Object.values(module))
   const having = (member: string) => exported.find((one) => one instanceof Object && member in one) as never
   const session: { emitter: { emit: Probe['command'] } } = having('currentUserSecret')
@@ -72,7 +75,7 @@ export function installProbe(modules: object[]): void {
   Object.assign(window, {
     setInterval(run: () => void, ms: number) {
       const timer = start(run, ms)
-      // A call's clock, and not what keeps a connection awake.
+      // Only short intervals are counted: these are the clocks of calls. Longer ones keep connections awake.
       if (ms <= 1000) timers.add(timer)
       return timer
     },
@@ -82,7 +85,9 @@ export function installProbe(modules: object[]): void {
     },
   })
 
-  /** Each has a timer, also in rooms that the user isn't in. */
+  /**
+   * The conference members who are speaking. Each has a timer that isn't left over from a call, also in rooms without the user.
+   */
   const speakers = () =>
     store.state.conferencing.conferences.flatMap(({ participants }) =>
       participants.filter(({ speaking }) => speaking),

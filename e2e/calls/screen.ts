@@ -7,7 +7,7 @@ export const CALL_SCREEN = '.contact-in-call, .conference-call'
 export const button = (within: Page | Locator, name: string): Locator =>
   within.getByRole('button', { name, exact: true })
 
-/** A button of the call's own row. */
+/** A button in the row of commands on a call's screen. */
 export const command = (page: Page, name: string): Locator => button(page.locator('#in-call-commands'), name)
 
 export const numberField = (page: Page): Locator => page.locator('.dialpad input')
@@ -26,11 +26,11 @@ export const confirm = (page: Page, name: string): Promise<void> =>
 export const openVoiceTab = (page: Page): Promise<void> =>
   page.getByRole('navigation').getByText('Voice', { exact: true }).click()
 
-/** The softphone has registered. */
+/** Waits until the softphone has registered. */
 export const ready = (page: Page): Promise<void> =>
   page.locator('[role=img][aria-label*="Softphone: Online"]').waitFor()
 
-/** On the voice screen, until the call is connected. */
+/** Calls a number from the voice screen, and waits until the call is connected. */
 export async function call(page: Page, number: string): Promise<void> {
   await ready(page)
   await numberField(page).fill(number)
@@ -39,14 +39,14 @@ export async function call(page: Page, number: string): Promise<void> {
 }
 
 /**
- * Remembers where the button is, and presses there whatever has come in its place, and the keys after it. The page's clock
- * stands still until then: a hand is that fast, however busy the machine is.
+ * Remembers where the button is. The function that it returns clicks there, whatever has taken the button's place by then, and
+ * presses the keys after it. The page's clock stands still until then: a hand is that fast, however busy the machine is.
  */
 export async function aimAt(target: Locator, keys?: string): Promise<() => Promise<void>> {
   const page = target.page()
   const { x, y } = await target.evaluate((button) => {
     const { left, top, width, height } = button.getBoundingClientRect()
-    // What it has pressed last is long answered.
+    // The clock stands a second ahead, as if the last press had been answered long ago.
     const now = performance.now() + 1000
     performance.now = () => now
     return { x: left + width / 2, y: top + height / 2 }
@@ -68,7 +68,7 @@ export async function drop(target: Locator, text: string): Promise<void> {
   await target.dispatchEvent('drop', { dataTransfer })
 }
 
-/** With the mouse, onto a zone that shows only while something is dragged. */
+/** Drags with the mouse, onto a zone that shows only while something is dragged. */
 export async function drag(from: Locator, zone: Locator): Promise<void> {
   const { mouse } = from.page()
   await from.hover()

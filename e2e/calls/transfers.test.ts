@@ -95,7 +95,7 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
   await nora.press('Answer')
   await nora.page.getByText('Instant conference (3)').waitFor()
   await hear(nora, tomasz)
-  // Only the newcomer speaks: she is heard, and doesn't hear herself.
+  // Only Nora speaks now, who was added last. Tomasz hears her, and she doesn't hear herself.
   await button(page.locator('.participant', { hasText: 'Amara' }), 'Mute').click()
   await command(page, 'Mute').click()
   await hearNothing(nora)
@@ -108,14 +108,14 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
   stage,
 }) => {
   const { calls, centre } = stage.sandbox.control
-  // The queue's calls ring for agents at work.
+  // The queue's calls ring only for agents who have logged in.
   centre.agent('2001').login()
-  // The PBX makes her call with the desk phone.
+  // The PBX makes Róisín place her calls on the desk phone.
   const { page, email, errors } = await stage.client('roisin')
   const partyOf = (mailbox: string) => soon(() => calls.of(`${mailbox}@larkfield.test`)[0]?.connectedNum)
   async function handOn(steps: () => Promise<void>, receiver: string, party = '102') {
     const caller = calls.occupy(email, '102')
-    // By keyboard: a click so soon after the last call may be meant for that.
+    // The button is pressed by keyboard, since it takes no click for a moment after a new call has come into view.
     await command(page, 'Transfer').press('Enter')
     await steps()
     await partyOf(receiver).toBe(party)
@@ -134,7 +134,7 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
     await drag(entry(page, 'Workshop'), dropzone(page, '.call-pane'))
   }, 'soren')
   await handOn(async () => {
-    // The picture moves aside when the directory comes.
+    // The caller's picture moves aside when the directory opens, so it is grabbed only after that.
     await entry(page, 'Amara').hover()
     await drag(page.locator('.call-info .picture'), entry(page, 'Amara').locator('.half').first())
   }, 'amara')

@@ -1,24 +1,24 @@
-// The steps on the voice screen that journeys share, and a watch on the voicemail player.
+// Finding one's way on the voice screen, and listening in on the voicemail player.
 import type { BrowserContext, Locator, Page } from 'playwright-core'
 import { button } from '#e2e/calls/screen.ts'
 
 declare global {
   /** The element that was last given a voicemail to play. */
   var voicemailAudio: HTMLMediaElement | undefined
-  /** The object addresses of audio that the page hasn't released. */
+  /** The object URLs of audio that the page hasn't released yet. */
   var audioAddresses: Map<string, Blob>
 }
 
 export const sectionTab = (page: Page, name: string): Locator =>
   page.locator('.section-tab', { hasText: name })
 
-/** Presses a button of a row, which shows only while the pointer is on the row. */
+/** Presses a command of a row, which shows its commands only under the pointer. */
 export async function command(row: Locator, name: string): Promise<void> {
   await row.hover()
   await button(row, name).click()
 }
 
-/** Notes what the voicemail player does. To be given to a client as `prepare`. */
+/** Notes which audio the page has and plays. It is meant for the `prepare` of a client. */
 export function watchAudio(context: BrowserContext): Promise<unknown> {
   return context.addInitScript(() => {
     globalThis.audioAddresses = new Map()

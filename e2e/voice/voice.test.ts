@@ -10,7 +10,7 @@ import { command, sectionTab } from '#e2e/voice/steps.ts'
 const activeCall = (page: Page, text = '') => page.locator('.active-call', { hasText: text })
 const shownSection = (page: Page) => page.locator('.section-tab.active .cut').allInnerTexts()
 
-/** @param count that the badge shows after the missed call */
+/** @param count what the badge shows after the first missed call */
 async function missAndReturn({ sandbox: { control } }: Stage, { page, email }: Client, count: string) {
   const rows = page.locator('.call-history-row')
   const missed = () => sectionTab(page, 'Call history').locator('.badge').allInnerTexts()
@@ -98,7 +98,6 @@ test('without that history a missed call is counted and returned too; two calls 
   await page.locator('.base-tab-button.active', { hasText: 'Old' }).waitFor()
   for (const from of ['102', '103'] as const) {
     calls.ring(email, { from })
-    // The call is answered by keyboard, since a click so soon after its row has come may be meant for the row before.
     await button(activeCall(page, from), 'Answer').press('Enter')
     await activeCall(page, from).locator('.timer').waitFor({ state: 'attached' })
   }

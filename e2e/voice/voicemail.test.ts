@@ -1,4 +1,4 @@
-// Voicemail from its arrival to its deletion, on a slow line as well, and with recordings that can't be loaded.
+// Voicemail from its arrival to its deletion, also on a slow line and with recordings that fail.
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
@@ -8,7 +8,7 @@ import type { Stage } from '#e2e/stage.ts'
 import { command, playerOf, sectionTab, watchAudio } from '#e2e/voice/steps.ts'
 import type { MessageOptions } from '#sandbox/control/voicemail.ts'
 
-/** Opens Nora's voicemails, which are the given ones in their order. */
+/** Signs Nora in and opens her voicemails. The new ones are the given messages in their order. */
 async function openMailbox(stage: Stage, messages: MessageOptions[]) {
   const { control } = stage.sandbox
   const { email } = stage.account('nora')
@@ -111,7 +111,7 @@ test('on a slow line the player gets the last choice, and a download its own byt
   expect(readFileSync(await damaged.path(), 'utf8')).toContain('The disk was full.')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
-  // The page doesn't get the new list, and so asks for a message that is gone.
+  // The listing that would show the mailbox empty is lost, so the page asks for a message that is gone.
   control.addFault({ kind: 'drop', frame: 'voicemails' })
   control.voicemail.empty(email)
   await rows.first().locator('.caller').click()
