@@ -7,12 +7,12 @@ import { useModalsStore } from '#ui/state/modals.ts'
 import { store } from '#ui/state/store.ts'
 
 export interface AppDialog {
-  /** Whether it has something to show. From the first time on it stays mounted, and opens and closes by itself. */
+  /** Whether the dialog has something to show. Once loaded it stays mounted, and opens and closes by itself. */
   isWanted: () => unknown
   load: () => Promise<Component>
 }
 
-/** For a dialog that listens for its occasion. */
+/** Loads a dialog from the start, since it listens for its occasion itself. */
 const always = () => true
 
 export const dialogs: Record<string, AppDialog> = {
@@ -61,7 +61,8 @@ export const dialogs: Record<string, AppDialog> = {
     load: () => import('#ui/meetings/panels/LeaveOrEndMeetingModal.vue'),
   },
   MessageInfoModal: {
-    // It must listen before it is asked for: the server's answer can be quicker than its loading.
+    // The dialog loads with the first open chat. It must listen before the user asks for it: the server's answer can be
+    // quicker than its loading.
     isWanted: () => store.state.selectedSession,
     load: () => import('#ui/chat/dialogs/MessageInfoModal.vue'),
   },

@@ -16,7 +16,10 @@ export function useCallStackFeed(): void {
   if (!host) return
 
   let isIdle = false
-  /** Each step from chat to chat asks anew which calls to show: that there is still none is no news. */
+  /**
+   * Sends the window its calls, but says only once that there are none: each step from chat to chat asks anew which
+   * calls to show.
+   */
   function send(sessions: CallSession[], hasActiveCalls: boolean): void {
     const wasIdle = isIdle
     isIdle = sessions.length === 0 && !hasActiveCalls

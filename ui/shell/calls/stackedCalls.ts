@@ -9,7 +9,7 @@ import { NavigationTab } from '#ui/state/values.ts'
 export const liveCalls = (): CallSession[] =>
   store.state.callmanager.callSessions.filter(({ wrapup }) => !wrapup)
 
-/** All but those that the screen shows itself: the voice screen shows every call, other pages their own. */
+/** All live calls but those that the screen shows itself: the voice screen shows every call, other pages their own. */
 export function filterCallSessions({ excludeVoiceTab }: { excludeVoiceTab: boolean }): CallSession[] {
   if (excludeVoiceTab && isOnVoiceScreen()) return []
   const route = currentRoute()

@@ -10,7 +10,7 @@ import { store } from '#ui/state/store.ts'
 
 const tenantCode = () => store.state.socket.tenantCode || DEFAULT_TENANT
 
-/** After the REST login, for as long as its session lasts. */
+/** Lets dashboards ask the PBX for figures, from the REST login on and for as long as its session lasts. */
 export function initMetrics(ended: AbortSignal): void {
   const service = MetricsService.getInstance()
   service.initialize({ userId: session.currentUserId, tenantCode: tenantCode() })
@@ -27,8 +27,8 @@ export function useDashboardFeed(): void {
     const { socket, edition } = store.state
     CCLiteStorageService.saveConfig(userId, { serverIp: socket.serverIp, tenantCode: tenantCode(), edition })
   })
-  // They may have come before this page, and one list comes before the other. Until then, and while the link is lost, those
-  // of the last session hold.
+  // The lists may have come before this page, and one list comes before the other. Until a list has come, and while the
+  // link is lost, that of the last session holds.
   watchEffect(() => {
     const { enhancedRingGroups: ergs, queues } = store.state
     if (ergs.length > 0) CCLiteStorageService.setErgsAndQueues(userId, { ergs })

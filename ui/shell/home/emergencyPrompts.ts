@@ -10,11 +10,14 @@ import { dispatch, store } from '#ui/state/store.ts'
 interface Prompt {
   isDue(): boolean
   question(): Omit<ConfirmOptions, 'title'>
-  /** Whatever the answer. */
+  /** Runs after the question, whatever the answer. */
   markShown(): Promise<unknown>
 }
 
-/** The store forgets at each lost link that it has asked, and a poor line would bring the question again and again. */
+/**
+ * Whether the user was asked since the sign-in. The store forgets that at each lost link, and a poor line would bring
+ * the question again and again.
+ */
 let wasAskedForLocation = false
 onEnd('user', () => (wasAskedForLocation = false))
 

@@ -93,7 +93,7 @@ test('what has happened stays in view over a lost link, and goes with its user',
   onTestFinished(clearDontReconnect)
   end()
   await expect.poll(shown).toEqual([])
-  // Somebody else comes after a lost link.
+  // This toast outlasts a lost link, and goes when somebody else signs in.
   toast.info('Your share has ended', { timeout: Infinity })
   await expect.poll(shown).toHaveLength(1)
   reach('user')
@@ -138,7 +138,7 @@ test('of two listening tabs only the one in view takes the number', async () => 
   onTestFinished(startListening(taken))
   onTestFinished(startListening(taken))
   expect(await offerToOpenTabs('102')).toBeDefined()
-  // Longer than a tab in the background waits.
+  // A tab in the background would have taken the number within this time.
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(taken.mock.calls).toEqual([['102']])
 })

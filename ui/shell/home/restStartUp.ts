@@ -13,7 +13,7 @@ import { commit } from '#ui/state/store.ts'
 /** The signal tells of the session's end, for a step that has something to undo. */
 type RestStep = (ended: AbortSignal) => unknown
 
-/** One after the other, once the REST login is over. A new service is a line here. */
+/** The steps run one after the other, once the REST login is over. A new service is a line here. */
 const restSteps: readonly RestStep[] = [
   initContactService,
   loadContactConfig,

@@ -1,5 +1,6 @@
-// The warnings that the softphone can't work for this account, or can't ring yet, and the end of all toasts with the user. A
-// lost link leaves those that tell what has happened, be it in the same moment: what ends with the link takes back its own.
+// The warnings that the softphone can't work for this account, or can't ring yet, and the end of all toasts with the
+// user. A lost link leaves the toasts that tell what has happened, even in the same moment: whatever ends with the link
+// takes back its own.
 import { onScopeDispose, watch } from 'vue'
 import { askForSound, isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { onEnd } from '#ui/foundation/endings.ts'

@@ -8,7 +8,10 @@ import { unreadKinds } from '#ui/shell/unread/unreadKinds.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The record names every unread chat, and the host builds its whole menu from it: not for each of many messages. */
+/**
+ * How long changes are gathered before the host is told: the record names every unread chat, and the host builds its
+ * whole menu from it.
+ */
 const GATHERING_MS = 250
 
 const nothingUnread = {
@@ -41,7 +44,8 @@ export function useTrayFeed(): void {
   const gathering = useTimeoutFn(() => tell(), GATHERING_MS, { immediate: false })
   const tell = effect(
     () => {
-      // As text, it changes only when the menu would, and what is read from it is plain enough for the bridge.
+      // The record is compared as text, which changes only when the menu would. What is read from the text is plain
+      // enough for the bridge.
       const record = JSON.stringify(trayRecord())
       if (record !== told) host.updateTrayMenu(JSON.parse(record) as Partial<TrayMenuInfo>)
       told = record

@@ -1,13 +1,13 @@
 // A question about a meeting that stays in view until it is answered.
 import { t } from '#ui/foundation/internationalisation.ts'
-// At hand from the start: toasts are placed by the height that they have when they come.
+// The toast's component is loaded from the start, since toasts are placed by the height that they have when they come.
 import ConfirmationToast from '#ui/kit/feedback/ConfirmationToast.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 interface Question {
   title: string
   message: string
-  /** Without it there is nothing to accept. */
+  /** The text of the button that accepts; empty where there is nothing to accept. */
   confirmButtonText: string
   onAccept(): unknown
   onDecline(): unknown

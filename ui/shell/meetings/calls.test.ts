@@ -23,7 +23,7 @@ interface Question {
   onAccept: () => unknown
   onDecline: () => unknown
 }
-/** By meeting number. */
+/** The questions that stand in toasts, by meeting number. */
 const asked = new Map<string, Question>()
 vi.spyOn(toast, 'custom').mockImplementation((_, question, { id = '' } = {}) => {
   asked.set(id, question as unknown as Question)
@@ -48,7 +48,7 @@ function openHome(): void {
   home = effectScope()
   home.run(useMeetingCalls)
 }
-/** As it goes with the link, and its toasts with it. */
+/** Ends `Home` as a lost link does, which takes the toasts along. */
 function closeHome(): void {
   home.stop()
   asked.clear()
@@ -78,7 +78,7 @@ test('each meeting of the user that comes due is announced, also after a sleep a
   await at(12)
   openHome()
   expect(await at(12)).toEqual(['second'])
-  // Begun on another device, and moved.
+  // The second meeting has begun on another device, and the first one has moved.
   plan('second', 10, { status: 1 })
   plan('first', 20)
   expect([await at(13), await at(19), await at(16 * 60)]).toEqual([[], ['first'], ['after midnight']])
@@ -123,7 +123,7 @@ test('an invitation stays until it is answered or the meeting ends, and leads in
   await vi.waitFor(() => expect(push).toHaveBeenCalledOnce())
   expect(push.mock.calls[0]).toMatchObject([{ params: { meeting_number: 'wanted' } }])
   expect(notify.mock.calls).toEqual([['inviteAccepted', { id: 'wanted' }]])
-  // Whoever was busy may still want to join.
+  // Whoever accepted while busy in another meeting may still want to join.
   expect(store.state.meeting.meetingInvitations).toEqual(['over', 'busy'])
 })
 

@@ -8,15 +8,18 @@ import { reminders } from '#ui/shell/meetings/reminders.ts'
 import { store } from '#ui/state/store.ts'
 
 export interface MeetingCalls {
-  /** The meetings to which it calls the user just now. */
+  /** The meetings that the user is called to just now, by an invitation or by a reminder. */
   current(): Meeting[]
-  /** A toast of it has the meeting's number as its id. */
+  /** Shows the call to a meeting. A toast has the meeting's number as its id. */
   announce(meeting: Meeting): void
-  /** Takes back what else it has shown. */
+  /** Takes back what `announce` has shown beside the toast. */
   withdraw(number: string): void
 }
 
-/** By the meeting's number. Who waits in a meeting matters more than that it is due. */
+/**
+ * The calls that hold just now, by the meeting's number. Where a meeting has both, its invitation takes the reminder's
+ * place: that somebody waits there matters more than that it is due.
+ */
 const currentCalls = () =>
   new Map(
     [reminders, invitations].flatMap((kind) =>
@@ -28,7 +31,8 @@ export function useMeetingCalls(): void {
   listenForInvitations()
   let shown: ReturnType<typeof currentCalls> = new Map()
   watch(
-    // The directory, which names who invites, goes with the link and comes a moment after the next.
+    // The calls wait for the directory, which names who invites. It goes with the link, and comes a moment after the
+    // next one.
     () => store.state.contacts && currentCalls(),
     (calls) => {
       if (!calls) return

@@ -18,7 +18,7 @@ import { commit, store } from '#ui/state/store.ts'
 
 /** The ids of the meetings in which others wait for an answer. */
 const waiting = shallowReactive(new Set<string>())
-/** The numbers of those that have a window, which outlives the link. */
+/** The numbers of the meetings whose invitation has a window, which outlives the link. */
 const windows = new Set<string>()
 onEnd('user', () => {
   waiting.clear()
@@ -44,9 +44,9 @@ async function listen(): Promise<void> {
 
 /** The server is heard from the first session on, for as long as the page lives. */
 export function listenForInvitations(): void {
-  // Where its code couldn't be loaded, the next session tries again.
+  // If the code that listens couldn't be loaded, the next session tries again.
   listening ??= listen().catch(() => (listening = undefined))
-  // Whoever joins from a list or by a number has answered, too.
+  // Whoever joins from a list or by a number has answered the invitation, too.
   watch(
     () => engine('meetingSession').meetingData,
     (joined) => joined && forget(joined),

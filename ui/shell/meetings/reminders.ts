@@ -12,7 +12,7 @@ import { store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
 
-/** At the sign-in: what was due before is past. */
+/** When the user signed in: what was due before is past. */
 let since = 0
 const answered = shallowReactive(new Set<string>())
 onEnd('user', () => {
@@ -20,7 +20,7 @@ onEnd('user', () => {
   answered.clear()
 })
 
-/** A meeting that moves is worth another reminder. */
+/** A reminder's key has the meeting's time, since a meeting that moves is worth another reminder. */
 const keyOf = ({ id, utc_date_time }: Meeting) => `${id} ${utc_date_time}`
 
 async function start({ id, number }: Meeting): Promise<void> {
@@ -36,7 +36,7 @@ export const reminders: MeetingCalls = {
     if (!areWanted || !now) return []
     since ||= now
     const { extension } = store.state.currentUser
-    // As the records have it: there may be thousands, and each change of one asks anew.
+    // Times are compared as texts, as the records have them: there may be thousands, and each change of one asks anew.
     const startOfThoseDueAt = (time: number) => toUtcText(new Date(time + leadTime * MINUTE))
     const [after, until] = [startOfThoseDueAt(since), startOfThoseDueAt(now)]
     return [...meetings.values()].filter(
@@ -64,7 +64,7 @@ export const reminders: MeetingCalls = {
       confirmButtonText: t('meeting.start'),
       onAccept() {
         if (!postpone(keyOf(meeting))) answer()
-        // In another one the user is told why not.
+        // A user who is in another meeting is told here why this one doesn't start.
         void start(meeting)
       },
       onDecline: answer,

@@ -32,7 +32,10 @@ export interface Tab {
 const isPhoneDnd = () =>
   store.getters.isDndServiceEnabled && store.state.currentUser.dnd === PhoneDNDStatus.ON
 
-/** Only the voice screen shows them, wherever their agents have taken the calls. */
+/**
+ * Names the callers whose wrap-ups are open. Only the voice screen shows wrap-ups, wherever their agents have taken the
+ * calls.
+ */
 function openWrapUps(): string {
   const ended = store.state.callmanager.callSessions.filter(({ wrapup }) => wrapup)
   const names = ended.map(({ call, contactName }) => getCallContactName(call.uid) || contactName)
@@ -42,7 +45,7 @@ function openWrapUps(): string {
 const isVoiceSection = (name: string | null): name is Extract<RouteName, `Home.Voice.${string}`> =>
   !!name?.startsWith('Home.Voice.') && hasRoute(name as RouteName)
 
-/** The voice screen keeps which of its sections was open. */
+/** Opens the section of the voice screen that was open last, which that screen has kept. */
 function openVoice(): Promise<void> {
   const last = sessionStorage.getItem('lastVoiceRoute')
   return openRoute({ name: isVoiceSection(last) ? last : RouteNames.HOME_VOICE })

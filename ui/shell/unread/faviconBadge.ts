@@ -3,12 +3,12 @@ import { nextTask } from '#ui/foundation/nextTask.ts'
 import { formatNotificationCount } from '#ui/foundation/texts/formatting.ts'
 
 const SIZE = 32
-/** The browser's tabs know none of our themes. */
+/** The badge has colours of its own, since the browser's tabs know none of our themes. */
 const [GROUND, TEXT] = ['#cf0917', '#fcfcfc']
 
 function draw(logo: HTMLImageElement | undefined, text: string): string | undefined {
   const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE })
-  // Drawn on the graphics card, the picture would have to be waited for and fetched back.
+  // A picture drawn on the graphics card would have to be waited for and fetched back.
   const pen = canvas.getContext('2d', { willReadFrequently: true })
   if (!pen) return undefined
   if (logo) pen.drawImage(logo, 0, 0, SIZE, SIZE)
@@ -26,19 +26,19 @@ async function load(src: string): Promise<HTMLImageElement> {
   return image
 }
 
-/** The answer shows a count; 0 brings the plain icon back. */
+/** Returns a function that shows a count; 0 brings the plain icon back. */
 export function createFaviconBadge(): (count: number) => void {
   const link = document.querySelector<HTMLLinkElement>('link[rel="icon"]')
   if (!link) return () => undefined
   const plain = link.href
   let logo: Promise<HTMLImageElement | undefined> | undefined
   let latest = ''
-  /** A count goes up and down again with every message that is read as it comes. */
+  /** The drawn icons by their text: a count goes up and down again with every message that is read as it comes. */
   const drawn = new Map<string, string>()
 
   async function show(icon: HTMLLinkElement, text: string): Promise<void> {
     const image = await (logo ??= load(plain).catch(() => undefined))
-    // Drawing takes milliseconds, and the message that has changed the count has taken enough.
+    // Drawing takes milliseconds and gets a task of its own, since the message that has changed the count has taken enough.
     await nextTask()
     if (text !== latest) return
     icon.href = drawn.get(text) ?? draw(image, text) ?? plain

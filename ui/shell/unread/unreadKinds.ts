@@ -21,7 +21,7 @@ interface UnreadEntry {
 }
 
 export interface UnreadKind {
-  /** Whose badge counts it. */
+  /** The tab whose badge counts this kind. */
   tab: NavigationTab
   count(): number
   /** The count without what the user has muted, where that can differ. */
@@ -29,7 +29,7 @@ export interface UnreadKind {
   /** What waits for anybody, the user or a colleague. The tab counts it apart. */
   waiting?(): number
   entries(): UnreadEntry[]
-  /** Its fields of the tray's record. */
+  /** What this kind adds to the tray's record. */
   tray?(): Partial<TrayMenuInfo>
 }
 

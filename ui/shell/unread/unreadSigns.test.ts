@@ -36,7 +36,7 @@ test('the title blinks from a change that nobody saw until the window is looked 
   commit('SET_FIELDS', { tabFocused: false })
   await nextTick()
   commit('callhistory/SET_LOCAL_MISSED_CALLS_COUNT', 1)
-  // What is read as soon as it arrives would not count.
+  // A new count shows only after this time, since what is read as soon as it arrives doesn't count.
   await vi.advanceTimersByTimeAsync(250)
   expect(await titles()).toEqual(['(150) App', 'You have new notifications', '(150) App'])
   commit('SET_FIELDS', { tabFocused: true })

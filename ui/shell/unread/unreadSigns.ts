@@ -11,7 +11,10 @@ import { store } from '#ui/state/store.ts'
 
 const BLINK_PERIOD = 1000
 
-/** Blinks from a change that the user didn't see until they look at the window. */
+/**
+ * Shows the count in the window's title, which blinks from a change that the user didn't see until they look at the
+ * window.
+ */
 function useCountInTitle(total: () => number): void {
   const countTitle = () => (total() > 0 ? `(${total()}) ${Branding.APP_NAME}` : Branding.APP_NAME)
   let ticks = 0
@@ -25,7 +28,7 @@ function useCountInTitle(total: () => number): void {
     document.title = countTitle()
   }
 
-  // After a reload, or on a new link, the page may know all of it already.
+  // The count shows at once, since after a reload, or on a new link, the page may know all of it already.
   document.title = countTitle()
   watch(total, (count) => {
     document.title = countTitle()

@@ -9,7 +9,7 @@ import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
-/** Only the local store has their names. */
+/** The unread threads, read from the local store, since only that has their names. */
 const threads = shallowRef<Thread[]>([])
 
 const areCounted = () =>

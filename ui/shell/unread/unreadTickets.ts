@@ -8,7 +8,7 @@ const unread = (tab: NavigationTab, kind: TicketKind): UnreadKind => ({
   tab,
   count: () => engine('contactCentre').unread(kind).own,
   waiting: () => engine('contactCentre').unread(kind).unassigned,
-  // Their own pages list them, one click away.
+  // The user menu doesn't list these conversations, since their own pages do, one click away.
   entries: () => [],
 })
 

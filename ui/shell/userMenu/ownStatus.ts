@@ -47,7 +47,7 @@ export function durationOptions(): { value: number; label: string }[] {
   ]
 }
 
-/** The message with when it ends, whole and as the narrow menu has room for it. */
+/** The message and when it ends: in full, and cut to the room of the narrow menu. */
 export function statusLine(message: string, until: string): { full: string; short: string } {
   const end = message && until ? ` (${until})` : ''
   const full = message + end
