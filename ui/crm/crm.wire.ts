@@ -5,7 +5,7 @@ import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 export const CRM_PATH = '/crm'
 export const ICONS_PATH = '/icons'
 
-/** Below the REST API's root. */
+/** The service's path below the REST API's root. */
 export const crmServicePath = (tenant: string): string => `/${tenant}${CRM_PATH}/`
 
 /** What the service has below its path: the list of CRMs, and below each one's id the rest. */
@@ -22,9 +22,9 @@ export const CrmResource = {
   OBJECTS: 'objects',
 } as const
 
-/** These sign in on the CRM's own page. */
+/** The ways to sign in on the CRM's own page. */
 export const URL_AUTH_METHODS: readonly string[] = ['oauth2', 'proprietary-oauth2']
-/** These take a user name and a password. */
+/** The ways to sign in with a user name and a password. */
 export const CREDENTIAL_AUTH_METHODS: readonly string[] = [
   'basic-auth',
   'proprietary-basic-auth',
@@ -100,7 +100,7 @@ export interface SearchResult extends ObjectReference {
   emails: string[]
   phones: string[]
   last_modified_timestamp: number
-  /** Only suggested for the conversation. */
+  /** The record is only suggested for the conversation, not linked to it. */
   unlinked: boolean
 }
 

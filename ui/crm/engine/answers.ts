@@ -1,4 +1,5 @@
-// Reads the service's answers. They are what some CRM has said: ids may be numbers, and members may be missing.
+// Reads the answers of the service for CRMs. They are what some CRM has said: ids may be numbers, and members may be
+// missing.
 import type {
   DataModel,
   GetLinkResponse,
@@ -16,7 +17,10 @@ import { hasForm, type Form } from '#ui/foundation/forms.ts'
 
 type Entry<Fields = unknown> = Record<string, unknown> & { id: string } & Fields
 
-/** An entry without an id is of no use. What is neither a list nor one of its entries is a failure, not an empty list. */
+/**
+ * Reads a list, and leaves out entries without an id, which are of no use. What is neither a list nor one of its
+ * entries is a failure, not an empty list.
+ */
 function entriesOf<Fields>(answer: unknown, form: Form = {}): Entry<Fields>[] {
   const holder: { list?: unknown } = { list: answer }
   const isList = answer !== undefined && hasForm(holder, { lists: { list: { texts: ['id'], ...form } } })

@@ -6,7 +6,7 @@ import { matchContactByNumber } from '#ui/crm/engine/matching.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** By number: however often a conference's events name it, it is searched once. */
+/** The searches for a conference's participants, by number: however often its events name one, it is searched once. */
 const conferenceMatchCache = new Map<string, Promise<ContactMatch | null>>()
 let isInitialMatchDone = false
 
@@ -20,12 +20,12 @@ export async function matchParkedCallContact({ uid, parkee_num }: ParkedCallReco
 }
 
 export async function matchAllParkedCalls(): Promise<void> {
-  // Set first: a list that arrives during these searches would otherwise go without names.
+  // The mark is set first: a list that arrives during these searches would otherwise go without names.
   isInitialMatchDone = true
   await Promise.allSettled(parkedCalls().map(matchParkedCallContact))
 }
 
-/** Until the CRMs' sign-ins are known, a search would miss them. */
+/** Parked calls are searched only once the CRMs' sign-ins are known, or the search would miss the CRMs. */
 export const shouldMatchParkedCalls = (): boolean => isInitialMatchDone
 
 function getMatchForNumber(number: string): Promise<ContactMatch | null> {

@@ -72,7 +72,7 @@ const isDone = ({ status }: ApiResponse) => status === 204
 
 export class IntegrationManager extends LoginPopups {
   static #instance: IntegrationManager | undefined
-  /** The records that have an SMS conversation's number. It is here to be emptied with the links. */
+  /** The records that have an SMS conversation's number. This cache is here to be emptied with that of the links. */
   readonly smsSearchCache = new ReadCache<SearchResult[]>(SMS_SEARCH_CACHE_TTL_MS)
   readonly #links = new ReadCache<GetLinkResponse>(CRM_CACHE_TTL_MS)
   readonly #records = new ReadCache<ObjectData>(CRM_CACHE_TTL_MS)
@@ -135,7 +135,7 @@ export class IntegrationManager extends LoginPopups {
     return authorized ? IntegrationAuthStatus.AUTHENTICATED : IntegrationAuthStatus.UNAUTHENTICATED
   }
 
-  /** Empty when the service gives none. */
+  /** The address of the CRM's sign-in page; empty when the service gives none. */
   async fetchLoginURL(integrationId: string, clientType: 'desktop' | 'browser' = 'browser'): Promise<string> {
     demand('Missing integrationId!', integrationId)
     const request = { method: 'POST', params: { client_type: clientType }, data: {} } as const
@@ -214,7 +214,7 @@ export class IntegrationManager extends LoginPopups {
   ): Promise<boolean> {
     const data: SetLinkRequestData = { customer_id, conversation_id, channel, object: { id, type } }
     const failure = `Failed to set link for object: ${id} on integration: ${integrationId}.`
-    // A link is also put back by a window that is closing.
+    // The request outlasts the page, since a window that is closing may put a link back.
     const request = { method: 'POST', data, keepalive: true } as const
     const isSet = await this.#send([integrationId, CrmResource.LINK], request, failure).then(
       isDone,
@@ -349,10 +349,10 @@ export class IntegrationManager extends LoginPopups {
     } catch (error) {
       if (signal.aborted) throw error
       logger.crm.warn(failure, { error: String(error) })
-      // Only below "objects" is it a record that may be gone.
+      // A 404 says that the CRM is gone, but below "objects" it may be only a record.
       if (error instanceof ApiError && error.response?.status === 404 && path.length === 2)
         this.emitter.emit(IntegrationManagerEvents.INTEGRATION_MISSING, path[0])
-      // A wrong password is refused so, too.
+      // A wrong password is refused with the same code, but ends no sign-in.
       if (
         error instanceof ApiError &&
         codeOf(error.response) === CrmAuthErrorCode.UNAUTHORIZED_USER &&

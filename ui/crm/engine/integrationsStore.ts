@@ -8,18 +8,18 @@ import { pageFacts } from '#ui/kit/pageFacts.ts'
 export const IntegrationAuthStatus = {
   UNAUTHENTICATED: 0,
   AUTHENTICATED: 1,
-  /** It gives no answer. */
+  /** The CRM gives no answer. */
   AUTH_FAILED: 2,
   /** The CRM has signed the user out, who may not have noticed. */
   SIGN_IN_ENDED: 3,
 } as const
 export type IntegrationAuthStatus = (typeof IntegrationAuthStatus)[keyof typeof IntegrationAuthStatus]
 
-/** `readDataModels` has put the members of each record into one order. */
+/** Compares types of record as JSON, since `readDataModels` has put the members of each into one order. */
 export const areSameModels = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one) === JSON.stringify(other)
 
-/** Remembered, since a CRM that gives no answer doesn't say whether it is one of the user's. */
+/** Whether the user has connected a CRM. It is remembered, since a CRM that gives no answer doesn't say so. */
 export const rememberedConnection = (integrationId: string) =>
   SettingsStorageService.crmConnected(pageFacts.userId(), integrationId)
 
@@ -30,7 +30,7 @@ export const useIntegrationsStore = defineStore(
     const integrationIdAuthStatusMap = shallowReactive(new Map<string, IntegrationAuthStatus>())
     const integrationIdDataModelMap = shallowReactive(new Map<string, DataModel[]>())
     const fetching = ref(false)
-    /** Says that all integrations are being asked, not a single one. */
+    /** True while all CRMs are asked whether the user is signed in, not for a question to a single one. */
     const fetchingAuthStatusInProgress = ref(false)
 
     const getIntegrationAuthStatus = (integrationId: string) =>
@@ -50,7 +50,7 @@ export const useIntegrationsStore = defineStore(
           ({ id }) => getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTHENTICATED,
         ),
       ),
-      /** Those that the user has connected, also one that gives no answer or has ended the sign-in. */
+      /** The CRMs that the user has connected, also one that gives no answer or has ended the sign-in. */
       ownIntegrations: computed(() =>
         activeIntegrations.value.filter(({ id }) => {
           const status = getIntegrationAuthStatus(id)
@@ -65,7 +65,7 @@ export const useIntegrationsStore = defineStore(
       setIntegrationAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
         integrationIdAuthStatusMap.set(integrationId, status)
       },
-      /** Equal ones change nothing: an open form would begin anew. */
+      /** Equal types of record change nothing, since an open form would begin anew. */
       setIntegrationObjectDescription(integrationId: string, dataModels: DataModel[]): void {
         if (!areSameModels(integrationIdDataModelMap.get(integrationId), dataModels))
           integrationIdDataModelMap.set(integrationId, dataModels)

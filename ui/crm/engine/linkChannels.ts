@@ -7,13 +7,13 @@ import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 export type TitledRecord = Pick<SearchResult, 'id' | 'type' | 'title'>
 
-/** A change that isn't confirmed gives false, or fails. */
+/** Reads and changes the link of one conversation. A change that isn't confirmed gives false, or fails. */
 export interface LinkChannel {
   read(): Promise<LinkableObjects>
   /** Where the page hears of links that change elsewhere: a reactive text that changes with them. */
   readonly revision?: string
   link(record: TitledRecord): Promise<boolean>
-  /** For a record that was just made or changed, whose title is a guess. */
+  /** Links a record that was just made or changed, whose title is a guess. */
   linkResolved(record: TitledRecord): Promise<boolean>
   unlink(record: ObjectReference): Promise<boolean>
 }

@@ -50,7 +50,10 @@ export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationI
   if (!sessionEnded.aborted) storeAuthStatus(integrationId, status)
 }
 
-/** A CRM describes its records only to those who are signed in, so it is asked when the user turns out to be. */
+/**
+ * Stores whether the user is signed in to a CRM. A CRM describes its records only to those who are, so it is asked for
+ * that when the user turns out to be.
+ */
 export function storeAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
   const crms = useIntegrationsStore()
   const { UNAUTHENTICATED, AUTHENTICATED, AUTH_FAILED, SIGN_IN_ENDED } = IntegrationAuthStatus
@@ -77,7 +80,7 @@ export async function reloadIntegrations(): Promise<void> {
   if (lists && lists.oldIntegrations.length !== lists.newIntegrations.length) showReloadWarning()
 }
 
-/** Without types of record there was no form whose input could be lost. */
+/** Warns of changed types of record. Where there were none before, there was no form whose input could be lost. */
 function showWarningIfDataChanged(before: DataModel[], after: DataModel[]): void {
   if (before.length > 0 && !areSameModels(before, after)) showReloadWarning()
 }

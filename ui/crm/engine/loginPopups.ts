@@ -24,7 +24,7 @@ interface Events {
 
 export class LoginPopups {
   readonly emitter = new Emitter<Events>()
-  /** Empty on the desktop, where the windows are the host's. */
+  /** The sign-in windows that are open; empty on the desktop, where they are the host's. */
   readonly #openedWindows = new Map<string, Window>()
   readonly #broadcastChannelsMap = new Map<string, BroadcastChannel>()
 
@@ -37,7 +37,7 @@ export class LoginPopups {
     return true
   }
 
-  /** A blank one, for the click's own handler: browsers block what is opened later. */
+  /** Opens a blank window from the click's own handler, since browsers block what is opened later. */
   createLoginPopup(integrationId: string): Window | undefined {
     return this.focusLoginPopup(integrationId)
       ? undefined
@@ -46,7 +46,7 @@ export class LoginPopups {
 
   openLoginURLInNewWindow(url: string, integrationId: string, preOpenedWindow?: Window): void {
     if (!url || !integrationId) throw new Error('Missing parameter!')
-    // The blank window has our origin: a script's address would run as the program.
+    // The blank window has our origin, so a script in place of an address would run as the program.
     if (URL.parse(url)?.protocol !== 'https:') throw new Error('The sign-in page has no https address')
     if (preOpenedWindow && !preOpenedWindow.closed) {
       preOpenedWindow.location.href = url
@@ -62,7 +62,7 @@ export class LoginPopups {
   openPopupWindow(url: string, integrationId: string): Window | undefined {
     const popup = window.open(url, `${CRM_LOGIN_POPUP_NAME}-${integrationId}`, POPUP_FEATURES) ?? undefined
     if (!popup) return undefined
-    // Or the CRM's page could lead this window to another address.
+    // Without this the CRM's page could lead the program's window to another address.
     popup.opener = null
     this.#openedWindows.set(integrationId, popup)
     return popup
@@ -73,7 +73,7 @@ export class LoginPopups {
     this.emitter.emit(IntegrationManagerEvents.LOGIN_POPUP_CLOSED, integrationId)
   }
 
-  /** Those of all integrations. */
+  /** Closes the windows of all integrations. */
   closeLoginPopup(): void {
     for (const popup of this.#openedWindows.values()) popup.close()
     this.#openedWindows.clear()

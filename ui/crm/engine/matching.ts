@@ -1,4 +1,4 @@
-// Whose an outside number is: the newest record of the user's CRMs, or else of the PBX's contact book.
+// Finds whose an outside number is: the newest record of the user's CRMs, or else of the PBX's contact book.
 import { promiseTimeout } from '@vueuse/core'
 import { ContactSource } from '#ui/calls/callHistory.wire.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
@@ -9,7 +9,7 @@ import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
-/** A CRM's answer goes before the contact book's, which waits so long for it. */
+/** How long the contact book's answer waits for one of a CRM, which goes before it. */
 const CRM_HEAD_START_MS = 2000
 const CRM_TIMEOUT_MS = 15_000
 
@@ -25,7 +25,7 @@ export async function matchContactByNumber(phoneNumber: string): Promise<Contact
         searches.map((search) => Promise.race([search, promiseTimeout(ms).then((): Hit[] => [])])),
       )
     const book = fetchPLMMatch(phoneNumber)
-    // Its failure counts only where its answer is asked for.
+    // A failure of the contact book counts only where its answer is awaited.
     book.catch(() => undefined)
     const match =
       (await answersWithin(CRM_HEAD_START_MS)) ?? (await book) ?? (await answersWithin(CRM_TIMEOUT_MS))
@@ -69,6 +69,6 @@ async function fetchPLMMatch(phoneNumber: string): Promise<ContactMatch | null> 
   return contact ? { name: fullNameOf(contact), source: ContactSource.PLM, contactId: contact.id } : null
 }
 
-/** The first among equals. */
+/** The newest entry, or the first of several that are equally new. */
 const newest = <Entry>(entries: Entry[], timeOf: (entry: Entry) => number): Entry | undefined =>
   entries.toSorted((one, other) => timeOf(other) - timeOf(one))[0]

@@ -3,13 +3,13 @@ import { CRM_PATH, crmServicePath, ICONS_PATH } from '#ui/crm/crm.wire.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Dots alone would lead upwards, however they are encoded. */
+/** Encodes a name as one segment of a path. Dots alone are refused: they would lead upwards, however they are encoded. */
 function segment(name: string): string {
   if (/^\.{0,2}$/.test(name)) throw new Error(`"${name}" can't be part of a path`)
   return encodeURIComponent(name)
 }
 
-/** Below the REST API's root. Each name is one segment, whatever it holds. */
+/** A path below the REST API's root. Each name is one segment, whatever it holds. */
 export const servicePath = (tenantCode: string, names: readonly string[]): string =>
   crmServicePath(segment(tenantCode)) + names.map(segment).join('/')
 

@@ -1,11 +1,11 @@
 // Keeps answers for a while, and lets all who ask for the same at once share one request.
 import { stopwatch } from '#ui/foundation/time/steadyNow.ts'
 
-/** Encoded, so that a colon in an id can't make two keys one. */
+/** The parts are encoded, so that a colon in an id can't make two keys one. */
 const keyOf = (parts: readonly string[]) => parts.map((part) => `${encodeURIComponent(part)}:`).join('')
 
 export class ReadCache<Data> {
-  /** One that is still under way doesn't age. */
+  /** The requests by their keys. One that is still under way doesn't age. */
   readonly #reads = new Map<string, { data: Promise<Data>; age: () => number }>()
   readonly #lifetime: number
 
@@ -27,7 +27,7 @@ export class ReadCache<Data> {
     return read.data
   }
 
-  /** Forgets the keys that begin with these parts; all for none. */
+  /** Forgets the keys that begin with these parts, or all keys if none are given. */
   evictByPrefix(...parts: string[]): void {
     const prefix = keyOf(parts)
     for (const key of this.#reads.keys()) if (key.startsWith(prefix)) this.#reads.delete(key)

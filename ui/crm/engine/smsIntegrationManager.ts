@@ -57,7 +57,10 @@ export class SmsIntegrationManager implements LinkChannel {
     return this.link(found ?? { ...record, title: (await this.#titleOf(record)) || record.title })
   }
 
-  /** Only a search tells a title, but that by the conversation's number finds no record that lacks it. */
+  /**
+   * Makes a record's title from its fields. Only searches tell titles, and the one by the conversation's number misses
+   * a record without that number.
+   */
   async #titleOf({ id, type }: ObjectReference): Promise<string> {
     const model = useIntegrationsStore().getDataModel(this.#integrationId, type)
     const data = await base.fetchObjectData(this.#integrationId, type, id).catch(() => ({}))

@@ -22,7 +22,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
 const CRM_START_TIMEOUT_MS = 10_000
-/** Between two questions to a CRM that gives no answer. */
+/** The time between two questions to a CRM that gives no answer. */
 const SILENCE_MS = 300_000
 
 /** Returns at once: a slow CRM keeps no other service waiting. */
@@ -45,7 +45,7 @@ function askSilentOnes(): void {
       void fetchAndStoreSingleActiveCRMIntegrationStatus(id)
 }
 
-/** The answer detaches them. */
+/** Returns a function that detaches the listeners. */
 function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => void {
   // Any page of the origin can post a message: only the service says who is signed in.
   const askAgain = (integrationId: string) =>
@@ -56,7 +56,7 @@ function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => 
     emitter.on(IntegrationManagerEvents.LOGIN_POPUP_CLOSED, askAgain),
     emitter.on(IntegrationManagerEvents.AUTH_STATUS_RECEIVED, askAgain),
     emitter.on(IntegrationManagerEvents.SIGN_IN_ENDED, (integrationId) => {
-      // All that is being read is refused at once.
+      // All requests that are under way are refused at once, and one question about the sign-in is enough.
       if (left.has(integrationId)) return
       left.add(integrationId)
       void fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId).finally(() =>
@@ -64,7 +64,8 @@ function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => 
       )
     }),
     emitter.on(IntegrationManagerEvents.INTEGRATION_MISSING, (integrationId) => {
-      // Once for each: a reload asks about those that are still listed, and would go round for ever.
+      // A missing CRM has the list read anew only once: that asks about those that are still listed, and would go round
+      // for ever.
       if (!missed.has(integrationId)) void reloadIntegrations()
       missed.add(integrationId)
     }),
@@ -77,12 +78,12 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   const connected = fetchAndStoreActiveCRMIntegrations().then(() =>
     isOver() ? undefined : fetchAndStoreActiveCRMIntegrationsStatus(),
   )
-  // The contact book has names, too.
+  // The callers' names don't wait for a slow CRM, since the contact book has names, too.
   await Promise.race([connected, promiseTimeout(CRM_START_TIMEOUT_MS)])
   if (isOver()) return
   engine('voicemail').markInitialMatchDone()
   matchCallers()
-  // One that answers late has names, too, and so has one where the user signs in later.
+  // A CRM that answers late has names, too, and so has one where the user signs in later.
   const crms = useIntegrationsStore()
   const stop = watch(
     () => crms.connectedIntegrations.length,
@@ -91,7 +92,7 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   sessionEnded.addEventListener('abort', stop)
 }
 
-/** What was searched until now was searched without a CRM. */
+/** Searches the callers' names anew, since the searches so far went without the CRMs that have just come. */
 function matchCallers(): void {
   resolveNamelessCalls()
   void matchAllParkedCalls()

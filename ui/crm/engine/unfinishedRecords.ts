@@ -22,14 +22,14 @@ export function forgetRecords(conversationId: string): void {
   for (const [key] of findBeside(conversationId)) drafts.crm.delete(key)
 }
 
-/** The panel goes with its call, so a dialog shows the record again. */
+/** Marks the records that were begun beside a call. Its panel goes with it, so a dialog shows them again. */
 export function leaveRecords(callId: string): void {
   for (const [key, draft] of findBeside(callId))
     if (isBegun(draft)) draft.isLeft = true
     else drafts.crm.delete(key)
 }
 
-/** A call may have ended while the page was loaded anew, and nobody told of it. */
+/** Does the same for calls that ended while the page was loaded anew, when nobody could tell of it. */
 export function leaveRecordsOfOtherCalls(listed: ReadonlySet<string>): void {
   const places = [...drafts.crm.values()].map(({ place }) => place)
   for (const { channel, conversationId } of places)

@@ -11,9 +11,15 @@ import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { session } from '#ui/state/session/session.ts'
 
-/** The last step that was asked for each place. Who comes back to a conversation waits for what was left running there. */
+/**
+ * The last step that was asked for each user and place. Whoever comes back to a conversation waits for what was left
+ * running there.
+ */
 const lastSteps = new Map<string, Promise<void>>()
-/** By user and place: what couldn't be linked, as when the connection was lost. The user's next visit tries once more. */
+/**
+ * The records that couldn't be linked, as when the connection was lost, by user and place. The user's next visit tries
+ * once more.
+ */
 const owedLinks = new Map<string, TitledRecord>()
 
 export function useConversationLink(place: LinkPlace) {
@@ -21,7 +27,7 @@ export function useConversationLink(place: LinkPlace) {
   const { sessionEnded } = IntegrationManager.getInstance()
   const key = JSON.stringify([session.currentUserId, place])
 
-  /** Absent while it loads. */
+  /** The linked or suggested records; absent while they load. */
   const answer = shallowRef<LinkableObjects>()
   const linkableObjects = computed(() => answer.value?.objects ?? [])
   const linkedObject = computed(() => {
@@ -71,7 +77,10 @@ export function useConversationLink(place: LinkPlace) {
       linkedObjectBeforeRematch.value = undefined
   }
 
-  /** While the former record isn't back the choice stays open, so that Cancel can try again. */
+  /**
+   * Ends the choice of a record. While the former record isn't back the choice stays open, so that Cancel can try
+   * again.
+   */
   async function endChoice(): Promise<void> {
     await restore()
     isChoosing.value = linkedObjectBeforeRematch.value !== undefined
@@ -110,14 +119,14 @@ export function useConversationLink(place: LinkPlace) {
   }
 
   void inTurn(open)
-  // As when a colleague links a record, or after a restart, when the stored conversation shows before the server's. What the
-  // user is doing goes on meanwhile.
+  // The link changes elsewhere when a colleague links a record, or after a restart, when the stored conversation shows
+  // before the server's. What the user is doing goes on meanwhile.
   watch(
     () => channel.revision,
     () => inTurn(async () => (channel.revision === loadedRevision ? undefined : read())),
   )
   onScopeDispose(() => void leave())
-  // At once and out of turn: the page won't live to see an answer.
+  // The former link is put back at once and out of turn, since the page won't live to see an answer.
   useEventListener(window, ['beforeunload', 'pagehide'], () => {
     if (linkedObjectBeforeRematch.value && !linkingInProgress.value) void endChoice()
   })

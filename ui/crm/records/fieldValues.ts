@@ -71,7 +71,7 @@ export const labeledValuesOf = (list: unknown): LabeledValue[] =>
     .map(membersOf)
     .map(({ label, value }) => ({ label: textOf(label), value: textOf(value) }))
 
-/** Ids of the picklist read as their items do. */
+/** A value as it is shown, with the texts of a picklist in place of their ids. */
 export function displayText(field: ObjectField, value: unknown): string {
   if (field.type === 'to_one') return relatedOf(field, value).title
   return [value]

@@ -4,7 +4,7 @@ import { isLabeledList, labeledValuesOf, relatedOf } from '#ui/crm/records/field
 import { textOf } from '#ui/crm/records/looseValues.ts'
 import { isEmpty, isUntouched, type WorkingField } from '#ui/crm/records/workingCopy.ts'
 
-/** As a number only where that loses nothing: "007" stays a text, and so does one of 18 digits. */
+/** Gives an id as a number only where that loses nothing: "007" stays a text, and so does one of 18 digits. */
 function picklistId(id: unknown): string | number {
   const text = textOf(id).trim()
   return Number.isFinite(Number(text)) && String(Number(text)) === text ? Number(text) : textOf(id)
@@ -20,7 +20,7 @@ function changedValue(field: WorkingField): unknown {
   return type === 'to_one' ? relatedOf(field, value).id : value
 }
 
-/** These come in several ways, and go out in one. */
+/** The types of field whose values come in several forms, and go out in one. */
 const REWRITTEN = ['string', 'to_one', 'to_many', 'array_labeled_list']
 
 /** What the user has left alone goes back as it came, not as the form has filled it in. */
@@ -36,10 +36,10 @@ function build(fields: readonly WorkingField[], constraint: (field: WorkingField
 }
 
 export const ObjectBuilder = {
-  /** What the user has filled in, and every boolean. */
+  /** The body for a new record has what the user has filled in, and every boolean. */
   buildForCreate: (fields: readonly WorkingField[]): CreateObjectPayload =>
     build(fields, (field) => field.type === 'bool' || (field.visibility.create && !isEmpty(field))),
-  /** Every field that may be edited, emptied ones too. */
+  /** The body for a change has every field that may be edited, emptied ones too. */
   buildForEdit: (fields: readonly WorkingField[]): EditObjectPayload =>
     build(fields, ({ visibility }) => visibility.edit),
 }

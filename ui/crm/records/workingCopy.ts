@@ -19,7 +19,7 @@ export interface WorkingField extends ObjectField {
   inputValid: boolean
   /** What was typed for a date and its time and can't be read. */
   unread?: { day: string; time: string }
-  /** Of a record that is edited: its value as it came, and as JSON the one that the form began with. */
+  /** For a record that is edited: the field's value as it came, and as JSON the one that the form began with. */
   loaded?: { value: unknown; shown: string }
 }
 
@@ -28,7 +28,7 @@ export interface RecordDraft {
   type: string
   /** The conversation beside which it is filled in. */
   place: LinkPlace
-  /** That was a call, which has ended. */
+  /** The conversation was a call, which has ended. */
   isLeft?: boolean
   /** The record that is changed, as it came; none for a new one. */
   edited?: { record: SearchResult; values: ObjectData }
@@ -58,7 +58,7 @@ function editedValue(field: ObjectField, value: unknown): unknown {
   return structuredClone(value) ?? startingValue(field)
 }
 
-/** A picklist may have thousands of items, and none of them ever changes. */
+/** Only the picklist stays out of the reactive form: it may have thousands of items, and none of them ever changes. */
 const workingField = (field: ObjectField, value: unknown): WorkingField => ({
   ...field,
   list: field.list && markRaw({ ...field.list }),
@@ -69,7 +69,7 @@ const workingField = (field: ObjectField, value: unknown): WorkingField => ({
 export const setDefaultFieldValues = ({ fields }: DataModel): WorkingField[] =>
   fields.map((field) => workingField(field, startingValue(field)))
 
-/** Holds only the fields that may be edited. */
+/** Makes the fields of a form that edits a record: only those that may be edited. */
 export const injectFieldValues = ({ fields }: Pick<DataModel, 'fields'>, data: ObjectData): WorkingField[] =>
   fields
     .filter(({ visibility }) => visibility.edit)

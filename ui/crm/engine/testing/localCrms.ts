@@ -20,13 +20,13 @@ export const local = {} as {
   control: CrmControl
   /** Ends the client's session and begins the next. */
   reconnect: () => void
-  /** Like "GET tidewater/status". */
+  /** The requests that have come, each like "GET tidewater/status". */
   asked: string[]
   /** Runs before the PBX hears a request; it may keep it waiting, or answer in its place. */
   onTheWay: (request: string) => Response | Promise<Response | undefined> | undefined
 }
 
-/** The next request that begins so gets this status. */
+/** Gives this status to the next request that begins so. */
 export function answerOnce(beginning: string, status: number): void {
   local.onTheWay = (request) => {
     if (!request.startsWith(beginning)) return undefined
@@ -35,7 +35,7 @@ export function answerOnce(beginning: string, status: number): void {
   }
 }
 
-/** Requests wait from now on; the answer lets them go. */
+/** Keeps all requests waiting until the returned function is called. */
 export function holdRequests(): () => void {
   const gate = Promise.withResolvers<undefined>()
   local.onTheWay = () => gate.promise
