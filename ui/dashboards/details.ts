@@ -1,7 +1,7 @@
 // The way from a figure of the wallboard to the table of what it counts.
 import type { InjectionKey } from 'vue'
 
-/** By the dashboard's id: its table, and the column with the ring group or queue. */
+/** By the dashboard's id: its table, and the column of that with the ring group or queue. */
 export const detailTables = {
   'live-calls': { tableId: 'live-calls', columnId: 'ergName' },
   members: { tableId: 'members-table', columnId: 'erg' },
@@ -9,5 +9,8 @@ export const detailTables = {
 } as const
 export type DetailTable = keyof typeof detailTables
 
-/** Without a name the table keeps its filters. */
+/**
+ * Opens a dashboard, with its table filtered by the name of a ring group or queue. Without a name the table keeps its
+ * filters.
+ */
 export const showDetailsKey: InjectionKey<(id: DetailTable, name?: string) => void> = Symbol('showDetails')

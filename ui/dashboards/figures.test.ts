@@ -27,7 +27,7 @@ const metrics = MetricsService.getInstance()
 const valuesOf = <Row extends object>(columns: TableColumn<Row>[], row: Row): Record<string, unknown> =>
   Object.fromEntries(leavesOf(columns).map((column) => [String(column.header), column.accessorFn?.(row)]))
 
-/** By the headings of what shows them. */
+/** Reads the figures on a page, by the headings of the cards that show them. */
 const read = (root: Element, card: string, figure: string) =>
   Object.fromEntries(
     Array.from(root.querySelectorAll(card), (one): [string, string | undefined] => [

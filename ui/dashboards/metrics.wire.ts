@@ -1,6 +1,9 @@
 // What the PBX's metrics API tells of ring groups and queues. Times are seconds; moments are seconds since the epoch.
 
-/** Each follows the tenant's code. A group or queue is asked for by its name; without one the answer is about all. */
+/**
+ * The paths, each of which follows the tenant's code. A group or queue is asked for by its name; without one the answer
+ * is about all.
+ */
 export const MetricsPath = {
   ERGS: '/v2/ergs/state',
   ERG_CALLS: '/v2/ergs/calls/state',
@@ -17,16 +20,16 @@ export const IDENTITY_HEADER = 'X-User-Identity'
 /** The `aggregate` of all statistics: since midnight. */
 export const DAILY = 'daily'
 
-/** Of one group or queue, or of all that the user sees. */
+/** The present state of one group or queue, or of all that the user sees. */
 export interface RealtimeStatsResponse {
   waiting_calls: number
   members: {
     logged_in: number
     on_call: number
     idle: number
-    /** Of ring groups. */
+    /** Only the answer about ring groups has this. */
     online?: number
-    /** Of queues. */
+    /** Only the answer about queues has this. */
     paused?: number
   }
 }
@@ -75,7 +78,7 @@ export interface ErgMembershipRecord {
 /** By extension. */
 export type ErgMembersResponse = Record<string, ErgMemberRecord>
 
-/** Of the calls that have ended today. */
+/** The figures of the calls that have ended today. */
 export interface DailyStatsResponse {
   completed: number
   answered: number

@@ -7,7 +7,7 @@ import { pageFacts } from '#ui/kit/pageFacts.ts'
 let isOpening = false
 
 /**
- * A window that is open already only comes to the front.
+ * Opens a dashboard's window. One that is open already only comes to the front.
  * @param query what the dashboard shows, as its address has it
  */
 export async function openDashboardWindow(

@@ -12,7 +12,7 @@ interface DashboardTab {
   view: Component
   inputs?: Record<string, unknown>
   isShown?: () => boolean
-  /** It shows what the contact centre's service knows; the others ask the PBX. */
+  /** The dashboard shows what the contact centre's service knows; the others ask the PBX. */
   asksService?: true
 }
 
@@ -21,7 +21,7 @@ const later = (loader: () => Promise<Component>) => defineAsyncComponent({ loade
 
 export const ServiceStrip = defineAsyncComponent(() => import('#ui/dashboards/ServiceStrip.vue'))
 
-// One view for both, so that it stays when the mode changes.
+// Both modes have the same view, so that it stays when the mode changes.
 const wallboard = later(() => import('#ui/dashboards/wallboard/Wallboard.vue'))
 const wallboardOf = (mode: DashboardMode): DashboardTab => ({
   id: 'wallboard',

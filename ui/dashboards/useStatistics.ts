@@ -9,16 +9,16 @@ interface Statistics<Answer> {
   /** In milliseconds. */
   period: number
   ask: (signal: AbortSignal) => Promise<Answer>
-  /** Fails for an answer that makes no sense. Nothing is taken once the dashboard is hidden or gone. */
+  /** Takes an answer. Fails for one that makes no sense. Nothing is taken once the dashboard is hidden or gone. */
   take: (answer: Answer) => void
-  /** Nothing is known any more. */
+  /** Drops what was taken, so that nothing of it counts as known. */
   forget: () => void
   /** A failure leaves what is known, until that is old. */
   isPatient?: boolean
 }
 
 export const DAILY_STATS_PERIOD = 60_000
-/** So many periods after its answer, what is known is old. */
+/** How many periods after its answer what is known counts as old. */
 const LONGEST = 3
 
 /** One request follows the other, so no answer can go back in time. */
@@ -57,6 +57,6 @@ export function useStatistics<Answer>(statistics: Statistics<Answer>): void {
     },
     { immediate: true },
   )
-  // The next visit may be hours later.
+  // Nothing is kept for the next visit, which may be hours later.
   onScopeDispose(forget)
 }

@@ -19,17 +19,17 @@ export const stateOptions = (): { id: AgentMark; value: string }[] => [
   { id: 'offline', value: t('agent.logged-out') },
 ]
 
-/** With the reason of a pause. */
+/** The name of an agent's state, with the reason of a pause. */
 export function stateText({ status: { state, pauseReason } }: Pick<Agent, 'status'>): string {
   const mark = getStatusIndicator(state)
   const label = stateOptions().find(({ id }) => id === mark)?.value ?? ''
   return mark === 'paused' && pauseReason ? `${label} (${pauseReason})` : label
 }
 
-/** Some servers count in milliseconds. */
+/** Gives a time in seconds, since some servers count in milliseconds. */
 const toSeconds = (time: number) => (time > 1e12 ? Math.floor(time / 1000) : time)
 
-/** In seconds since the epoch; 0 for who is offline. */
+/** When an agent's state began, in seconds since the epoch; 0 for somebody who is offline. */
 export function stateSince({ status: { state, loginTime, pauseTime } }: Pick<Agent, 'status'>): number {
   const mark = getStatusIndicator(state)
   if (mark === 'offline') return 0

@@ -108,7 +108,7 @@ test('however often somebody looks away, and however slow the service is, one qu
   await vi.advanceTimersByTimeAsync(2000)
   expect(taken).toEqual([])
 
-  // Nor is it after the next visit to the page.
+  // Nor are old statistics shown at the next visit to the page.
   await vi.advanceTimersByTimeAsync(40_000)
   expect(taken).toHaveLength(1)
   scope.stop()

@@ -1,4 +1,5 @@
-// The columns of the agents' and the queues' tables, by which the tables also remember them, and their groups.
+// The ids of the columns in the agents' and the queues' tables, by which the tables also remember them, and of their
+// groups.
 
 export const AgentTableColumn = {
   AGENT_NAME: 'name',

@@ -74,7 +74,7 @@ export function activeColumns(
         live: true,
         filterType: FilterType.SEARCHABLE_CHECKBOX,
         filterTitle: t('filters.headers.common.filter-names'),
-        // Other dashboards know a queue by its name.
+        // The choices go by name, since other dashboards know a queue by its name.
         uniqueValues: () => sortChoices(queues.queuesList.map(({ name }) => ({ id: name, value: name }))),
       },
     },

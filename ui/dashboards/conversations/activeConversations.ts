@@ -38,7 +38,7 @@ export const channelOf = ({ ticket }: ActiveConversationRecord): OmniChannel =>
 export const customerOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.linkCustomerId ?? call?.callerId ?? ''
 
-/** Of a caller only colleagues are known by name. */
+/** The customer's name. Of callers, only colleagues are known by name. */
 export const customerNameOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.customerName ?? store.state.contacts?.getByExtension(call?.callerId ?? '')?.name ?? ''
 
@@ -51,13 +51,16 @@ export function stateOf({ ticket, call }: ActiveConversationRecord): TicketState
   return ticket.status.toLowerCase() as TicketState
 }
 
-/** Since when it waits for an agent, in seconds since the epoch; nothing for what doesn't wait, or nobody knows. */
+/**
+ * Since when a conversation waits for an agent, in seconds since the epoch. Undefined if it doesn't wait, or nobody
+ * knows.
+ */
 export function waitingSince({ ticket, call }: ActiveConversationRecord): number | undefined {
   if (!ticket) return call?.agentId ? undefined : call?.joinTime
   return (isOpen(ticket) && !ticket.agentId && ticket.queueEnterTime) || undefined
 }
 
-/** One that is supervised still has the state beneath. */
+/** Whether a filter by this state finds the conversation. One that is supervised may also be queued, waiting or solved. */
 export function isInState(conversation: ActiveConversationRecord, state: unknown): boolean {
   const { ticket } = conversation
   if (!ticket || state === 'supervised') return stateOf(conversation) === state
@@ -66,7 +69,7 @@ export function isInState(conversation: ActiveConversationRecord, state: unknown
   return (state === 'solved' || state === 'waiting') && ticket.status.toLowerCase() === state
 }
 
-/** What needs somebody first comes first. */
+/** The states in the order in which their conversations need somebody. */
 const ranks: readonly TicketState[] = [
   'queued',
   'waiting',

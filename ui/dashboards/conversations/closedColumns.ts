@@ -15,7 +15,7 @@ import type { TableColumn } from '#ui/tables/columns.ts'
 import { FilterType, NumberFilters } from '#ui/tables/filters/filterValues.ts'
 
 const supervisorOnlyColumns = ['agentRate', 'hasFeedback']
-/** An address, or a former choice, may name a column that this user doesn't have. */
+/** Whether this user has a column. An address, or a former choice, may name one that they don't have. */
 export const hasClosedColumn = (id: string): boolean =>
   store.getters.isSupervisorEdition || !supervisorOnlyColumns.includes(id)
 

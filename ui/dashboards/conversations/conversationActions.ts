@@ -23,7 +23,7 @@ import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { PhoneInfoStatus } from '#ui/state/values.ts'
 
-/** The user stays here, and so is told of a refusal. */
+/** The user stays on the dashboard, and so is told of a refusal. */
 export async function pickTicket({ id }: Ticket): Promise<void> {
   await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedPick)
 }
@@ -60,7 +60,7 @@ export function goToConversation({ id, isEmail }: Ticket): void {
   void openRoute({ name: isEmail ? RouteNames.HOME_EMAIL : RouteNames.HOME_MESSAGING })
 }
 
-/** To the user's own extension. */
+/** Brings a waiting call to the user's own extension. */
 export async function takeCall({ id, callerId }: QueueCall): Promise<void> {
   if (useQueuesStore().calls.get(id)?.agentId !== '') return
   const isConfirmed = await useConfirmDialog().confirm({
@@ -74,7 +74,7 @@ export async function takeCall({ id, callerId }: QueueCall): Promise<void> {
   void dispatch('callmanager/stopMonitoring')
 }
 
-/** Nobody in the call hears the user. */
+/** Lets the user listen to an agent's call, in which nobody hears them. */
 export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
   const extension = useAgentsStore().getAgentById(agentId)?.loginExt
   if (!extension) return
@@ -85,7 +85,7 @@ export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
     confirmLabel: t('common.yes'),
     confirmVariant: 'success',
     cancelLabel: t('common.no'),
-    // The agent's next call may be none of the queue's.
+    // The question ends with this call, since the agent's next one may be none of the queue's.
     lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
@@ -95,11 +95,14 @@ export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
   void endWithPhone(id, extension)
 }
 
-/** The service may be away as the call ends, but the PBX tells when the agent's phone is at rest. */
+/**
+ * Ends the listening with the call. The service may be away by then, but the PBX tells when the agent's phone is at
+ * rest.
+ */
 async function endWithPhone(callId: string, extension: string): Promise<void> {
   const isAtRest = () => store.state.contacts?.getByExtension(extension)?.hint === PhoneInfoStatus.IDLE
   const isOver = () => useDashboardStore().callMonitorInfo.callId !== callId
-  // A phone that seems so during a call tells nothing.
+  // A phone that seems at rest during a call tells nothing of the call's end.
   if (isAtRest()) return
   await until(() => isAtRest() || isOver()).toBe(true)
   if (!isOver()) endListening()

@@ -137,7 +137,7 @@ beforeEach(() => {
   useQueuesStore().setQueues([queue, { ...queue, id: '502', agents: [] }])
 })
 
-/** The service answers when told to; without an id it has found nothing. */
+/** Opens a page of closed conversations. The service answers when told to; without an id it has found nothing. */
 function openPage() {
   const asked: { request: ClosedConversationsFilter; answer: (id: string | Error) => void }[] = []
   vi.mocked(fetchFromService).mockImplementation((_, request) => {

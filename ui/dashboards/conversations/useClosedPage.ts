@@ -59,7 +59,7 @@ function requestFor(columnId: string, value: unknown): ClosedConversationsFilter
   }
 }
 
-/** @param isReady somebody looks at it, and the contact centre is there */
+/** @param isReady whether somebody looks at the table, and the contact centre is there */
 export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   const tables = useFiltersStore()
   const queues = useQueuesStore()
@@ -105,14 +105,14 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
       if (signal.aborted) return
       logger.omni.error('Failed to fetch closed conversations', { error: String(error) })
       rows.value = []
-      // The pager still leads to the other pages.
+      // The total stays if it counts the same conversations, so that the pager still leads to the other pages.
       if (wanted !== counted) total.value = 0
       knowledge.value = 'failed'
       toast.error(t('dashboard.failed-to-retrieve-data'))
     }
   }
 
-  // Also for another list of queues, unless the user has chosen some.
+  // The agent's queues are part of the request, unless the user has chosen some, so another list of them asks anew.
   watch([isReady, () => agentQueues.value.map(({ id }) => id).join()], fetchData)
   onScopeDispose(() => latest?.abort())
 

@@ -10,9 +10,9 @@ import { dashboardFacts } from '#ui/state/dashboardFacts.ts'
 
 interface Source<Answer> {
   ask: (signal: AbortSignal) => Promise<Answer>
-  /** Fails for an answer that makes no sense. */
+  /** Takes an answer. Fails for one that makes no sense. */
   take: (answer: Answer) => void
-  /** Nothing of it is known. */
+  /** Drops what was taken, so that nothing of it counts as known. */
   forget: () => void
 }
 
@@ -30,7 +30,7 @@ interface Polling<State, Day> {
 
 export type Knowledge = 'waiting' | 'known' | 'failed'
 
-/** One notice for all dashboards, and one for their days. */
+/** All dashboards share one notice of a failure, and one of a failure to get the day's statistics. */
 const NOTICE = 'dashboard-failure'
 const DAY_NOTICE = 'dashboard-day-failure'
 const MAX_FAILURES = 3
@@ -39,9 +39,12 @@ const FIRST_DAY_RETRY_MS = 10_000
 const LONGEST_DAY_RETRY_MS = 160_000
 /** A service that takes longer has failed. */
 export const ANSWER_MS = 30_000
-/** A quick answer takes the place of old figures without a gap. */
+/** How long old figures stay when polling begins again, so that a quick answer takes their place without a gap. */
 export const GRACE_MS = 1000
-/** Nobody may be there to open a dashboard on a wall again. The pause between two tries doubles up to the longest. */
+/**
+ * A dashboard in a window of its own tries again by itself, since nobody may be there to open it on its wall. The pause
+ * between two tries doubles up to the longest.
+ */
 const [FIRST_STANDALONE_RETRY_MS, LONGEST_STANDALONE_RETRY_MS] = [3750, 60_000]
 
 export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<Ref<Knowledge>> {
@@ -64,13 +67,13 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
   }
 
   let answeredAt = 0
-  /** Out of sight, or while the computer sleeps, figures grow older than polling lets them. */
+  /** Forgets figures that have grown older than polling lets them, out of sight or while the computer slept. */
   function forgetOld() {
     const longest = MAX_FAILURES * Math.max(period(), ANSWER_MS)
     if (knowledge.value === 'known' && Date.now() - answeredAt > longest) forget()
   }
 
-  /** Ends with the signal, or fails after too many failures in a row. */
+  /** Polls until the signal ends it, or fails after too many failures in a row. */
   async function follow(ended: AbortSignal): Promise<void> {
     for (let failures = 0; ;) {
       const began = Date.now()
@@ -126,7 +129,8 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
     }
   }
 
-  // At once, so that nothing of the one before can come in between. Who has given up tries again with a new network.
+  // The change takes effect at once, so that nothing of the former subject can come in between. After polling was given
+  // up, it begins again with a new network.
   watch(
     [shown, visibility, period, isOnline],
     ([now], [before], onCleanup) => {

@@ -6,7 +6,7 @@ import type { ErgCallRecord } from '#ui/dashboards/metrics.wire.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
 
 export interface LiveCall extends ErgCallRecord {
-  /** The channel's, by which a row stays the same from poll to poll. */
+  /** The id of the call's channel, by which a row stays the same from poll to poll. */
   id: string
 }
 

@@ -13,7 +13,7 @@ import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter, numberFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { FilterType, NumberFilters } from '#ui/tables/filters/filterValues.ts'
 
-/** With those of its groups that the user knows. */
+/** A member, with those of their groups that the user knows. */
 export type MemberRow = ErgMember & { id: string }
 
 const loginStates = () => ({

@@ -5,7 +5,7 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 const MONTH = 30 * DAY
 
-/** The largest that fits counts, with the next smaller unit beside it. */
+/** The units of a duration. The largest that fits counts, with the next smaller one beside it. */
 const spans = [
   { unit: 'y', length: 365 * DAY, rest: { unit: 'mo', length: MONTH } },
   { unit: 'mo', length: MONTH, rest: { unit: 'd', length: DAY } },
@@ -15,8 +15,9 @@ const spans = [
 ] as const
 
 /**
- * Both moments are in seconds since the epoch. Empty where nobody knows since when, and where clocks differ.
- * @param showSeconds also beside minutes
+ * Writes how long a state has lasted. Both moments are in seconds since the epoch. Empty where nobody knows since when,
+ * and where clocks differ.
+ * @param showSeconds shows the seconds also beside minutes
  */
 export function formatStateDuration(since: number, now: number, showSeconds = false): string {
   const seconds = now - since

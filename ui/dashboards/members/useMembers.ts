@@ -7,7 +7,7 @@ import { useDashboardStore, type ErgMember } from '#ui/state/dashboard.ts'
 
 type Day = MemberStatsResponse['members_calls'][number]
 
-/** Without today's counts while nobody knows them; who isn't named in them has had no call. */
+/** Leaves out today's counts while nobody knows them. A member who isn't named in them has had no call. */
 function readMember(record: ErgMemberRecord, day: ReadonlyMap<string, Day> | undefined): ErgMember {
   const { name, number, endpoint_status, in_status_since, queue_status } = record
   const counts = day?.get(number)
@@ -24,7 +24,7 @@ function readMember(record: ErgMemberRecord, day: ReadonlyMap<string, Day> | und
   }
 }
 
-/** They are in the store, where the dialog about one of them finds them, too. */
+/** The members are in the store, where the dialog about one of them finds them, too. */
 export function useMembers(isActive: () => boolean): Readonly<Ref<Knowledge>> {
   const dashboard = useDashboardStore()
   const service = MetricsService.getInstance()

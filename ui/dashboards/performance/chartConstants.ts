@@ -12,7 +12,7 @@ export const GRADIENT_COLORS = {
   MESSAGING_END: '#9a7fd0',
 } as const
 
-/** Of queues, in turn. */
+/** The colours that queues get in turn. */
 export const CHART_COLORS = [
   '#2f6fb3',
   '#2a8577',

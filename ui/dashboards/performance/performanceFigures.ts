@@ -19,7 +19,7 @@ export interface CapacityBar extends ChannelLoad {
   segments?: ChannelLoad[]
 }
 
-/** Of a donut. */
+/** One part of a donut. */
 export interface Slice {
   name: string
   value: number
@@ -27,12 +27,12 @@ export interface Slice {
 }
 
 const { MESSAGING } = TicketType
-/** A live chat has a limit of its own. */
+/** The channels that share one limit. A live chat has a limit of its own. */
 const messagingChannels: readonly string[] = allChannels.filter(
   (channel) => channel !== OmniChannel.LIVECHAT && channelOf(channel).kind === MESSAGING,
 )
 
-/** One bar a channel but for calls, and one for all messaging channels together. */
+/** Makes one bar for each channel but calls, and one for all messaging channels together. */
 export function capacityBreakdown(
   { channels, dashboardInfo: { activeConversations } }: Pick<Agent, 'channels' | 'dashboardInfo'>,
   tickets: readonly Pick<Ticket, 'channel' | 'isMyTicket' | 'status' | 'supervisor'>[],

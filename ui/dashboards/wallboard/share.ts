@@ -1,7 +1,10 @@
 // The wallboard's figures as texts and percentages.
 import type { FigurePart } from '#ui/dashboards/wallboard/DashboardNumber.vue'
 
-/** Both add up to 100, and only nothing at all is 0 percent. */
+/**
+ * The shares of answered and abandoned calls, in percent. They add up to 100, and a share is 0 only where there was no
+ * such call.
+ */
 export function sharesOf(answered?: number, abandoned?: number): { answered?: number; abandoned?: number } {
   if (answered === undefined || abandoned === undefined) return {}
   const total = answered + abandoned
@@ -11,7 +14,7 @@ export function sharesOf(answered?: number, abandoned?: number): { answered?: nu
   return { answered: percent, abandoned: 100 - percent }
 }
 
-/** An average as minutes and seconds; there are no hours. */
+/** An average as minutes and seconds. An hour counts as 60 minutes. */
 export function durationParts(average?: number): FigurePart[] {
   if (average === undefined) return [{ value: undefined }]
   const seconds = Math.round(average)

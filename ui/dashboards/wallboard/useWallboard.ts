@@ -25,7 +25,7 @@ const count = (value: unknown) => (typeof value === 'number' ? value : 0)
 
 export function useWallboard(of: {
   mode: () => DashboardMode
-  /** None for all. */
+  /** The name of the ring group or queue; undefined for all. */
   name: () => string | undefined
   period: () => number
   isActive: () => boolean

@@ -23,7 +23,7 @@ const { serverIp, tenantCode } = CCLiteStorageService.getConfig(userId) ?? {}
 pageFacts.userId = () => userId
 const storedLists = () => CCLiteStorageService.getErgsAndQueues(userId)
 const lists = shallowRef(storedLists())
-// A dashboard may hang on a wall for months, and asks for a queue by its name.
+// The lists are read anew when they change: a dashboard may hang on a wall for months, and asks for a queue by its name.
 addEventListener('storage', ({ key }) => {
   if (key?.endsWith(userId)) lists.value = storedLists()
 })
