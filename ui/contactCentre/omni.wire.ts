@@ -10,7 +10,7 @@ export const OMNI_SOCKET_PATH = '/omni/ws'
 /** Below it are the paths of `OmniHttpActions`. */
 export const OMNI_HTTP_PATH = '/omni/'
 
-/** As queues and agents have their channels: the sum of them. */
+/** The flag of each channel. Queues and agents have their channels as a sum of these. */
 export const OmniChannelFlag = {
   Unknown: 0,
   Voice: 1,
@@ -45,7 +45,7 @@ export const OmniMessageStatus = {
 } as const
 export type OmniMessageStatus = ValueOf<typeof OmniMessageStatus>
 
-/** What happens to a conversation stands among its messages. */
+/** What can happen to a conversation. Such events stand among its messages. */
 export const OmniChatRoomEvent = {
   CONVERSATION_STARTED: 'conversation_started',
   CONVERSATION_FINISHED: 'conversation_finished',
@@ -76,7 +76,7 @@ export const OmniTemplateStatus = {
 } as const
 export type OmniTemplateStatus = ValueOf<typeof OmniTemplateStatus>
 
-/** Who writes, where no agent or customer does. */
+/** Who has written a message: an agent's id begins with "AGENT/" in any case, and a customer has an id of their own. */
 export const MessageSenderType = {
   AGENT: 'AGENT/',
   BOT: 'BOT',
@@ -129,9 +129,9 @@ export interface OmniFileRecord {
   mime_type: string
   name: string
   size: number
-  /** As "320x200". */
+  /** The width and height, as "320x200". */
   dimensions: string
-  /** Empty for none; else the file's id with "_thumb.jpg" behind. */
+  /** The id of the small picture: empty for none, else the file's id with "_thumb.jpg" behind. */
   thumbnail: string
   thumb_dim: string
   thumb_size: number
@@ -140,7 +140,7 @@ export interface OmniFileRecord {
 
 export interface OmniRoomEventRecord {
   name: OmniChatRoomEvent
-  /** Of an assignment: an `OmniAssignType`, or one that we don't know. */
+  /** How the conversation was assigned: an `OmniAssignType`, or a way that we don't know. */
   type?: string
   agent_id?: string
   queue_id?: string
@@ -158,7 +158,7 @@ export interface OmniMailFields {
   cc: string[]
   bcc: string[]
   subject: string
-  /** Not in a new mail. */
+  /** A new mail doesn't have this. */
   in_reply_to?: string
 }
 
@@ -214,7 +214,7 @@ export interface OmniTicketRecord {
   /** Below zero where the service has lost count. */
   unread_msgs?: number
   supervisor?: boolean
-  /** Its agent hasn't opened it yet. An event that doesn't say is about a new one. */
+  /** The agent who has the conversation hasn't opened it yet. An event that doesn't say is about a new one. */
   pending?: boolean
 }
 
@@ -258,7 +258,7 @@ export interface OmniAgentRecord {
 export interface OmniQueueCall {
   uid: string
   caller_id?: string
-  /** Absent or empty while it waits. */
+  /** The agent who has taken the call; absent or empty while it waits. */
   agent?: string
   join_time: number
   answer_time: number
@@ -267,7 +267,7 @@ export interface OmniQueueCall {
 export interface OmniQueueRecord {
   id: string
   name: string
-  /** Of its members. */
+  /** The ids of the queue's members. */
   agents: string[]
   channels: OmniChannels
   voice: boolean
@@ -293,7 +293,7 @@ export interface OmniArchivedTicket {
   queue_id?: string
   agent?: string
   answered?: boolean
-  /** Of a call. */
+  /** Only calls have this. */
   has_recording?: boolean
 }
 
@@ -331,7 +331,7 @@ export interface OmniActions {
     OfTicket & { from_msg_id?: string; time?: number },
     OfTicket & { chat_member?: boolean; messages: OmniMessageRecord[] },
   ]
-  /** Of an ended conversation, from its beginning on. */
+  /** The next page of an ended conversation, which is read from its beginning on. */
   get_ticket_msg: [
     OfTicket & { from_msg_id?: string },
     { messages: OmniMessageRecord[]; more_exists: boolean },
@@ -368,7 +368,7 @@ export interface OmniRequest {
   payload: object
 }
 
-/** Only a `success` of 1 is one. */
+/** The answer to a request. Only a `success` of 1 means that it was done. */
 export interface OmniReply {
   event: 'response'
   action: keyof OmniActions
@@ -531,7 +531,7 @@ export interface ClosedConversation {
   hasRecording: boolean
 }
 
-/** Since midnight; times are in seconds. */
+/** An agent's figures since midnight. Times are in seconds. */
 export interface AgentStatistics {
   total: number
   avgHandlingTime: number
@@ -556,7 +556,7 @@ export interface QueueStatistics {
 
 export interface WhatsAppTemplateEndpoint {
   endpointId: string
-  /** As HTTP has it. */
+  /** The status as HTTP has it. */
   apiResponseStatus: number
   /** Absent where the status is no success. */
   statusInfo?: {

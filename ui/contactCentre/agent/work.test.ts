@@ -59,7 +59,7 @@ test('the same pause again asks nothing, and neither does who belongs to no queu
   pauseFor(lunch)
   expect(info).toHaveBeenCalledTimes(2)
   expect(send).not.toHaveBeenCalled()
-  // The phone can ring for them while the rest of the contact centre is out of reach.
+  // The phone can ring for agents while the rest of the contact centre is out of reach.
   useOmniStore().isLoggedIn = false
   beginWork()
   expect(send).toHaveBeenCalledOnce()

@@ -17,10 +17,10 @@ const isOffline = () => ['offline', 'unknown'].includes(ownState())
 
 const whose = () => [store.state.socket.serverIp, useCurrentAgentStore().agentId] as const
 
-/** On which calls from the queues ring, from the next beginning of work on. */
+/** The phone on which calls from the queues ring from the next beginning of work on. */
 export const chosenDevice = (): AgentDevice => SettingsStorageService.agentDevice(...whose()).get()
 
-/** On which they ring now, or will once the agent is at work. */
+/** The phone on which they ring now, or will once the agent is at work. */
 export const currentDevice = (): AgentDevice =>
   (isOffline() ? null : SettingsStorageService.agentDeviceAtWork(...whose()).get()) ?? chosenDevice()
 
@@ -35,7 +35,7 @@ export async function selectDevice(device: AgentDevice): Promise<void> {
       confirmLabel: t('common.continue'),
     }))
   if (!isAgreed) return
-  // This computer doesn't know it yet where the agent has begun work on another one.
+  // The present phone is stored, too: this computer doesn't know it yet if the agent has begun work on another one.
   if (!isOffline()) SettingsStorageService.agentDeviceAtWork(...whose()).set(currentDevice())
   SettingsStorageService.agentDevice(...whose()).set(device)
 }
@@ -47,7 +47,10 @@ function logIn(pause: AgentPauseFlag, reason = ''): void {
   agentLogin(agentNumber, agentPin, device, pause, reason)
 }
 
-/** Nothing would ever reach an agent without a queue and a campaign. While the service is away nobody knows of them. */
+/**
+ * Whether the agent is in a queue or a campaign, or nothing would ever reach them. While the service is away nobody
+ * knows, and they may work.
+ */
 function canWork(): boolean {
   const { agentId } = useCurrentAgentStore()
   const isMember =
@@ -64,7 +67,7 @@ export function beginWork(): void {
   else pauseAgent(AgentPauseFlag.Unpaused, '')
 }
 
-/** Where the company has no reasons for pauses. */
+/** Pauses without a reason, where the company has none to choose from. */
 export function pause(): void {
   if (isOffline()) logIn(AgentPauseFlag.Paused)
   else pauseAgent(AgentPauseFlag.Paused, '')

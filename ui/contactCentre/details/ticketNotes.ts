@@ -27,7 +27,7 @@ export async function saveTicketNotes(ticket: Ticket, description: string): Prom
   }
 }
 
-/** Undefined until the PBX has told them: before that, a save would replace what nobody has seen. */
+/** The notes are undefined until the PBX has told them: before that, a save would replace what nobody has seen. */
 export function useCallNotes(callId: string): { notes: Ref<string | undefined>; save: typeof save } {
   const notes = ref<string>()
 

@@ -26,7 +26,7 @@ const changes = {
   },
 } as const satisfies Record<string, { send: ContactService['linkContact']; success: string; failure: string }>
 
-/** Belongs to one conversation for good. */
+/** The customer that this gives belongs to one conversation for good. */
 export function useTicketLink(ticket: Ticket) {
   const { id, channel } = ticket
   const user = session.currentUserId
@@ -72,7 +72,7 @@ export function useTicketLink(ticket: Ticket) {
         name,
         phones: [number],
         emails: [email],
-        // That number tells an agent less than the page's name.
+        // A Facebook number tells an agent less than the name of the page to which the customer wrote.
         facebookUserId: receivedAt ? '' : facebookUserId,
         receivedAt,
         company,

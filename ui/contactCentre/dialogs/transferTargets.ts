@@ -10,7 +10,7 @@ import { withDistinctNames } from '#ui/state/directory/namesakes.ts'
 interface Choice {
   id: string
   label: string
-  /** The name. */
+  /** The name, by which the choice is searched. */
   searchKey: string
 }
 export interface QueueChoice extends Choice {
@@ -25,7 +25,7 @@ const sorted = <Entry extends Choice>(choices: Entry[]): Entry[] => {
   return choices.sort((a, b) => compare(a.label, b.label))
 }
 
-/** Members who take conversations, but for the user. */
+/** How many members of a queue take conversations, not counting the user. */
 export function countAvailable({ agents: members }: ContactCenterQueue): number {
   const agents = useAgentsStore()
   const { agentId } = useCurrentAgentStore()

@@ -1,4 +1,4 @@
-// To whom an answer to a mail goes, and from which of our mailboxes.
+// Works out to whom an answer to a mail goes, and from which of our mailboxes.
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { EmailActionEnum } from '#ui/contactCentre/records/emailAction.ts'
 import type { EmailDraft } from '#ui/contactCentre/records/ticketDraft.ts'
@@ -6,7 +6,7 @@ import { bareAddress } from '#ui/foundation/texts/validation.ts'
 
 export type AnswerFields = Pick<EmailDraft, 'from' | 'to' | 'cc' | 'bcc' | 'subject'>
 
-/** The addresses of a mail may carry names. */
+/** Compares the bare addresses, since those of a mail may carry names. */
 const isSame = (a: string, b: string) => bareAddress(a).toLowerCase() === bareAddress(b).toLowerCase()
 
 export function answerFields(

@@ -3,15 +3,18 @@ import { cleanMail, wakePictures } from '#ui/foundation/texts/cleanMail.ts'
 
 export interface MailParts {
   html: string
-  /** Its style sheets would reach the page around the editor, so they wait aside until the mail goes. */
+  /** The mail's style sheets. They would reach the page around the editor, so they wait aside until the mail goes. */
   styles: string
-  /** The editor is a part of the page, which would stand still over the thousands of cells of a long report. */
+  /**
+   * The mail is too long for the editor. That is a part of the page, which would stand still over the thousands of
+   * cells of a long report.
+   */
   isLong: boolean
 }
 
 const MOST_ELEMENTS = 3000
 const MOST_CHARACTERS = 200_000
-/** Pictures may stand in it. */
+/** More characters are allowed for the HTML than for the text, since pictures may stand in it. */
 const LONGEST_HTML = 2_000_000
 
 function partsOf(rawHtml: string): MailParts {
@@ -23,7 +26,7 @@ function partsOf(rawHtml: string): MailParts {
     body.textContent.length > MOST_CHARACTERS
   const sheets = [...mail.querySelectorAll('style')]
   for (const sheet of sheets) sheet.remove()
-  // The ground and the font of many newsletters are the body's.
+  // An element takes the body's attributes, since many newsletters have their ground and font there.
   const paper = mail.createElement('div')
   for (const { name, value } of body.attributes) paper.setAttribute(name, value)
   paper.style.backgroundColor ||= body.getAttribute('bgcolor') ?? ''

@@ -8,7 +8,7 @@ import { draftOf } from '#ui/contactCentre/tickets/ticketDrafts.ts'
 import { showTransferError } from '#ui/files/transferFailure.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
-/** Also for one that has failed. */
+/** Uploads a file, also one whose upload has failed. */
 export async function upload(draft: DraftAttachment): Promise<void> {
   Object.assign(draft, { status: FileStatus.UPLOADING, progress: 0 })
   try {
@@ -27,7 +27,7 @@ export function attach(ticket: Ticket, files: readonly File[]): void {
   for (const draft of attachFiles(ticket, files)) void upload(draft)
 }
 
-/** Every screenshot is called "image.png". */
+/** Attaches pasted files under names of their own, since every screenshot is called "image.png". */
 export function attachPasted(ticket: Ticket, files: readonly File[]): void {
   const names = new Set(draftOf(ticket.id).files.map(({ file }) => file.name))
   const freeName = (name: string): string => {

@@ -8,7 +8,7 @@ import { wakePictures } from '#ui/foundation/texts/cleanMail.ts'
 import { escapeText, textToHtml } from '#ui/foundation/texts/escaping.ts'
 import { bareAddress } from '#ui/foundation/texts/validation.ts'
 
-/** A page takes long to draw thousands. */
+/** The most addresses that become links, since a page takes long to draw thousands. */
 const MOST_LINKS = 100
 
 const linkTo = (address: string): string => {
@@ -33,7 +33,7 @@ function headOf({ mail, from, time }: TicketMessage): string {
   return `<div class="qv-attr">${lines.map((line) => `${line}<br>`).join('')}</div>`
 }
 
-/** What stands above it. */
+/** What stands above a forwarded mail. */
 export const forwardedHead = (message: TicketMessage): string => `${headOf(message)}<br><br>`
 
 export const forwardedMail = ({ mail, message }: TicketMessage): AwaitedMail => ({
@@ -41,7 +41,10 @@ export const forwardedMail = ({ mail, message }: TicketMessage): AwaitedMail => 
   text: message,
 })
 
-/** With the mail itself where it is too long for the editor: it is shown below, and goes as it came. */
+/**
+ * Cleans a forwarded mail for the form. One that is too long for the editor comes as `whole`: it is shown below, and
+ * goes as it came.
+ */
 export async function forwardedParts({
   rawHtml,
   text,
@@ -52,6 +55,6 @@ export async function forwardedParts({
     : { html, styles }
 }
 
-/** What goes out. */
+/** The HTML that goes out, with the style sheets of a forwarded mail. */
 export const withStyles = (html: string, styles: string): string =>
   styles ? `<html><head>${styles}</head><body>${html}</body></html>` : html

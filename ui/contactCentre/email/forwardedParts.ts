@@ -4,7 +4,7 @@
 
 interface Part {
   lineBreak: Node | null
-  /** What stood there before, or once the part is undone, the mail. */
+  /** What stood in the mail's place before it, or once the part is undone, the mail itself. */
   aside: Node[]
   isUndone: boolean
 }
@@ -22,7 +22,7 @@ export function useForwardedParts(quote: () => HTMLElement | null) {
   }
 
   return {
-    /** The place must be visible, or the browser takes no command for it. */
+    /** Puts a mail in its place. The place must be visible, or the browser takes no command for it. */
     insert(mail: Node): void {
       const place = quote()
       if (!place) return
@@ -34,7 +34,10 @@ export function useForwardedParts(quote: () => HTMLElement | null) {
       parts.push({ lineBreak: place.firstChild, aside, isUndone: false })
       place.append(mail)
     },
-    /** Before each change: the user may have deleted the line break, which undoes nothing. */
+    /**
+     * Notes before each change which parts are there: the user may have deleted a part's line break, which undoes
+     * nothing.
+     */
     beforeInput(): void {
       present = parts.filter(isPresent)
     },

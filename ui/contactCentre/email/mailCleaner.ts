@@ -13,13 +13,16 @@ const READY_MS = 3000
 
 interface Cleaner {
   frame: HTMLIFrameElement
-  /** Leads straight there. What is sent to its window takes the way through the browser, many times as long for a long mail. */
+  /**
+   * This port leads straight to the frame. What is sent to the frame's window goes through the browser, which takes
+   * many times as long for a long mail.
+   */
   requests: MessagePort
 }
 
 let cleaner: Promise<Cleaner | undefined> | undefined
 
-/** Nothing where the script can't be had, as from a development server. */
+/** Opens the frame. Resolves to nothing where the script can't be had, as from a development server. */
 function openCleaner(): Promise<Cleaner | undefined> {
   const frame = document.createElement('iframe')
   frame.hidden = true
@@ -40,8 +43,8 @@ function openCleaner(): Promise<Cleaner | undefined> {
 }
 
 /**
- * The frame shares its process with the mails that show, and goes with it if one of them takes too much memory. Browsers
- * tell nobody, so a silent one is replaced.
+ * How long the frame may be silent. It shares its process with the mails that show, and goes with it if one of them
+ * takes too much memory. Browsers tell nobody, so a silent frame is replaced.
  */
 const SILENCE_MS = 20_000
 const MOST_TRIES = 3
@@ -52,7 +55,7 @@ async function clean<Name extends keyof Services>(
   tries = 1,
 ): Promise<ReturnType<Services[Name]>> {
   const asked = (cleaner ??= openCleaner())
-  // Its script may hang on a dead network for minutes.
+  // The frame's script may hang on a dead network for minutes. The page then cleans the mail itself.
   const opened = await Promise.race([asked, promiseTimeout(SILENCE_MS)])
   if (!opened) return services[service](html) as ReturnType<Services[Name]>
   const { port1: port, port2 } = new MessageChannel()
@@ -73,15 +76,18 @@ async function clean<Name extends keyof Services>(
   return promise
 }
 
-/** For the editor, and for another mail. */
+/** Cleans a mail for the editor, or as a part of another mail. */
 export const cleanParts = (html: string): Promise<ReturnType<Services['parts']>> => clean('parts', html)
 
-/** So many mails, the newest, are remembered: one comes through several doors, and again as the reader scrolls. */
+/**
+ * How many cleaned mails are remembered, the newest ones. A mail comes through several doors, and again as the reader
+ * scrolls.
+ */
 const REMEMBERED = 100
 const cleaned = new Map<string, string>()
 onEnd('user', () => cleaned.clear())
 
-/** As a page of its own; undefined until it is clean. */
+/** Cleans a mail as a page of its own, which is undefined until it is clean. */
 export function useCleanMail(html: () => string | undefined): Readonly<ShallowRef<string | undefined>> {
   const page = shallowRef<string>()
   watch(

@@ -2,9 +2,9 @@
 import { reactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
 
-/** So high it is at once. */
+/** The height with which each frame begins. */
 export const frameHeights = new Map<string, number>()
-/** The user has asked for the pictures that lie on other servers. */
+/** The mails for which the user has asked for the pictures that lie on other servers. */
 export const pictured = reactive(new Set<string>())
 
 onEnd('user', () => {

@@ -1,12 +1,12 @@
-// Long mails load one after another, the one that is read first. Their frames share a process: side by side it would wait
-// for all that the list keeps near it.
+// Lets long mails load one after another, the one that is read first. Their frames share a process: if they loaded side
+// by side, it would wait for all that the list keeps near it.
 import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 
-/** In characters. A shorter one takes no longer than its frame. */
+/** From how many characters on a mail is long. A shorter one takes no longer than its frame. */
 const LONG = 50_000
-/** In which the process paints the last one. */
+/** The pause between two mails, in which the process paints the last one. */
 const PAUSE_MS = 100
-/** One that takes longer, or never tells, holds up no other. */
+/** A mail that takes longer, or never tells, holds up no other. */
 const LONGEST_MS = 3000
 
 interface Turn {
@@ -25,9 +25,11 @@ function beginNext(): void {
 }
 
 /**
- * @param fromStart Its conversation is read from the beginning on. Others open at their end, and grow where the reader
- * scrolls to: there the last one that asks comes first.
- * @param isInView Not known yet while a list opens. Later on these come before all others.
+ * Gives a mail its turn to load.
+ * @param fromStart The mail's conversation is read from the beginning on. Others open at their end, and grow where the
+ * reader scrolls to: there the last mail that asks comes first.
+ * @param isInView Whether the mail is in view, which isn't known yet while a list opens. Later on such mails come
+ * before all others.
  */
 export function useMailTurn(html: string, fromStart: boolean, isInView: Readonly<Ref<boolean>>) {
   const hasTurn = ref(html.length < LONG)
@@ -52,7 +54,7 @@ export function useMailTurn(html: string, fromStart: boolean, isInView: Readonly
   if (!hasTurn.value) {
     if (fromStart) waiting.push(turn)
     else waiting.unshift(turn)
-    // The rows around it ask in the same moment.
+    // The next turn waits a moment, since the rows around this one ask at the same time.
     void nextTick(beginNext)
   }
   onScopeDispose(endTurn)

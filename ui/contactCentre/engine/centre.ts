@@ -34,7 +34,7 @@ export function setLoginExtension(id: string, extension: string): void {
   if (id === useCurrentAgentStore().agentId) agents.$patch({ ownExtension: extension })
 }
 
-/** Where they are logged in is all that the client proxy tells us anew. */
+/** Takes the client proxy's list of agents, of which only where they are logged in is news. */
 export function setLoginExtensions(records: readonly AgentRecord[]): void {
   for (const { id, extension = '' } of records) setLoginExtension(id, extension)
 }

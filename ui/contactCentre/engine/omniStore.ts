@@ -6,14 +6,17 @@ export const useOmniStore = defineStore('omni', {
   ends: 'link',
   state: (): { clientConnectionState: OmniConnectionState; isLoggedIn: boolean; isRefused: boolean } => ({
     clientConnectionState: OmniConnectionState.DISCONNECTED,
-    /** The conversations were there once in this session. What the user reads and writes outlasts a lost connection. */
+    /**
+     * The agent was logged in once in this session, so the conversations are there. What the user reads and writes
+     * outlasts a lost connection.
+     */
     isLoggedIn: false,
-    /** It doesn't take this sign-in, so no more tries follow. */
+    /** The service doesn't take this sign-in, so no more tries follow. */
     isRefused: false,
   }),
   getters: {
     isConnected: ({ clientConnectionState }) => clientConnectionState === OmniConnectionState.CONNECTED,
-    /** The last try has failed. */
+    /** The last try to connect has failed. */
     isOutOfReach: ({ clientConnectionState }) =>
       clientConnectionState === OmniConnectionState.PENDING_RECONNECTION,
   },

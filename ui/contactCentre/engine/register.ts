@@ -18,7 +18,7 @@ async function load(): Promise<Centre> {
   return (centre.value = await loading)
 }
 
-/** For news that mean nothing to a page that hasn't needed the contact centre yet. */
+/** Hands on news that mean nothing to a page that hasn't needed the contact centre yet. */
 const whenLoaded = (take: (loaded: Centre) => void): void => void loading?.then(take)
 
 const contactCentre: ContactCentre = {
@@ -45,7 +45,7 @@ const contactCentre: ContactCentre = {
   removeAgentLoginExt: (id) => whenLoaded(({ setLoginExtension }) => setLoginExtension(id, '')),
   removeAgent: (id) => whenLoaded(({ agents }) => agents.removeAgent(id)),
   loadDialerConfig(config) {
-    // Every account is told, and most can do nothing with it.
+    // Every account is told of the campaigns, and most can do nothing with them.
     if (store.getters.isContactCenterEdition)
       void load().then(({ dialer }) => dialer.loadDialerConfig(config))
   },

@@ -17,7 +17,7 @@ export interface TemplateDraft {
   message: string
 }
 
-/** WhatsApp knows more than we do, and writes them in capitals. */
+/** WhatsApp has more states than we know, and writes them in capitals. */
 const readStatus = (text: string): OmniTemplateStatus =>
   Object.values(OmniTemplateStatus).find((status) => status === text.toLowerCase()) ??
   OmniTemplateStatus.UNKNOWN
@@ -27,16 +27,16 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
   state: () => ({
     endpoints: [] as WhatsAppTemplateEndpoint[],
     selectedEndpointId: null as string | null,
-    /** The titles of those that are being deleted. */
+    /** The titles of the templates that are being deleted. */
     deletingTemplateNames: new Set<string>(),
     draft: { title: '', language: '', message: '' },
-    /** By the number of the placeholder. */
+    /** The example values by the number of their placeholder. */
     exampleValues: {} as Record<number, string>,
   }),
   getters: {
     selectedEndpoint: ({ endpoints, selectedEndpointId }): WhatsAppTemplateEndpoint | undefined =>
       endpoints.find(({ endpointId }) => endpointId === selectedEndpointId),
-    /** Of a number: one for each language of a title. */
+    /** The templates of a number: one for each language of a title. */
     getTemplates:
       ({ endpoints }) =>
       (id: string | null): WhatsAppTemplate[] =>
@@ -63,7 +63,7 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
           )
     },
     saveDraft(draft: TemplateDraft, exampleValues: Record<number, string>) {
-      // A patch would leave the examples of places that are gone.
+      // A patch would leave the examples of placeholders that are gone.
       Object.assign(this, { draft, exampleValues })
     },
   },

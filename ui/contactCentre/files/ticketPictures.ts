@@ -17,7 +17,7 @@ export const ticketPictures: ThumbnailService<ThumbnailFile> = {
   }),
 }
 
-/** A stranger's mail may have percent signs that encode nothing. */
+/** Decodes a picture's id. A stranger's mail may have percent signs that encode nothing. */
 function decodeId(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -27,8 +27,8 @@ function decodeId(text: string): string {
 }
 
 /**
- * The files of a mail's pictures, by their addresses. Those name them by "cid:" and an id; the service says at most the file's
- * own, or its name. Of several files with one name each belongs to one address, in their order.
+ * Finds the files of a mail's pictures by the pictures' addresses. An address has "cid:" and an id; the service says at
+ * most the file's own id, or its name. Of several files with one name each belongs to one address, in their order.
  */
 function inlineFiles(addresses: readonly string[], files: readonly FileAttachment[]) {
   const found = new Map<string, FileAttachment>()
@@ -75,7 +75,7 @@ export function fetchInlinePictures(
   }
 }
 
-/** Puts them in beside the addresses that the mail has for them. */
+/** Puts the pictures into a mail, beside the addresses that it has for them. */
 export function showInlinePictures(mail: ParentNode, files: readonly FileAttachment[]): void {
   const pictures = [...mail.querySelectorAll('img')]
   fetchInlinePictures(pictures.map(addressOf), files, (address, shown) => {
@@ -83,7 +83,7 @@ export function showInlinePictures(mail: ParentNode, files: readonly FileAttachm
   })
 }
 
-/** Without its file a picture would be a gap in the text of whoever gets the mail. */
+/** Removes the picture of a removed file, which would be a gap in the text of whoever gets the mail. */
 export function removeInlinePicture(
   mail: ParentNode,
   removed: FileAttachment,
@@ -96,6 +96,6 @@ export function removeInlinePicture(
     if (found.get(addresses[at] ?? '') === removed) picture.remove()
 }
 
-/** For a mail that goes out. */
+/** The mail as it goes out, without the pictures that were put in only to be shown. */
 export const withoutShownPictures = (html: string): string =>
   wakePictures(html.replaceAll(/ srcset="data:[^"]*"/g, ''))

@@ -19,7 +19,7 @@ async function fetchFile(file: FileAttachment): Promise<Blob> {
   }
 }
 
-/** Belongs to one file for good. */
+/** What this gives belongs to one file for good. */
 export function useTicketFile(file: FileAttachment) {
   const opening = useFileOpening()
   const isSaved = ref(false)

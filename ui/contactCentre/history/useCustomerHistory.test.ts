@@ -16,7 +16,7 @@ const activity = (id: number) => ({
 })
 const page = (ids: number[], has_more = true) => ({ activities: ids.map(activity), has_more })
 
-/** Each request waits for its answer. */
+/** Makes a contact book in which each request waits for its answer. */
 function book() {
   const asked: { query: object; answer: (ids: number[]) => Promise<void>; fail: () => Promise<void> }[] = []
   vi.spyOn(ContactService.getInstance(), 'getContactActivities').mockImplementation((_id, query = {}) => {

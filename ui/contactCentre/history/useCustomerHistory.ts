@@ -55,7 +55,7 @@ export function useCustomerHistory(ticket: Ticket, search: Readonly<Ref<string>>
         signal,
         from: { [LOAD_MORE]: held.tickets.at(-1), [REFRESH]: held.tickets[0], [SEARCH]: undefined }[mode],
         ...(isSearch && { search: search.value.trim() }),
-        // As many as the user saw before.
+        // A search asks for as many entries as the user saw before.
         ...(mode === SEARCH && { limit: ticket.customerHistory.tickets.length || undefined }),
       })
       if (signal.aborted) return

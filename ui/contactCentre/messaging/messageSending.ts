@@ -36,13 +36,13 @@ export async function sendWritten(ticket: Ticket, { text, files, isPrivate }: Wr
   })
   if (files.length > 0 && !shouldSendFilesIndividually(ticket))
     return sendFileMessage(outgoing(true, text), files)
-  // All of them show at once and upload beside one another, but the customer gets them in their order.
+  // All messages show at once and upload beside one another, but the customer gets them in their order.
   let before = text ? sendMessage(outgoing(false, text)) : Promise.resolve()
   for (const file of files) before = sendFileMessage(outgoing(true, ''), [file], before)
   await before
 }
 
-/** All of them in one message, which leaves after the one before it. */
+/** Sends files in one message, which leaves after the one before it. */
 async function sendFileMessage(
   outgoing: OutgoingMessage,
   drafts: readonly DraftAttachment[],
@@ -72,7 +72,7 @@ const placeholderOf = ({ file }: DraftAttachment) =>
     content: file,
   })
 
-/** A second try doesn't upload again what has arrived. */
+/** Uploads a file. A second try doesn't upload again what has arrived. */
 async function upload(draft: DraftAttachment, shown?: FileAttachment): Promise<FileAttachment> {
   draft.fileAttachment ??= readFile(
     await uploadFile(draft.file, draft.file.name, {
@@ -84,7 +84,7 @@ async function upload(draft: DraftAttachment, shown?: FileAttachment): Promise<F
   return draft.fileAttachment
 }
 
-/** For one that has failed. */
+/** Sends a failed message again. */
 export async function resend(ticket: Ticket, failed: TicketMessage): Promise<void> {
   const { message, draftAttachments, files, templateData } = failed
   const isPrivate = failed.private

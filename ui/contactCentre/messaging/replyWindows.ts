@@ -5,7 +5,7 @@ import { channelOf } from '#ui/contactCentre/records/channels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
-/** After so many Facebook wants to be told that a person answers. */
+/** After so many days Facebook wants to be told that a person answers. */
 const FACEBOOK_MESSAGE_WINDOW_DAYS = 1
 
 /** Why the customer can't be answered any more; empty while they can. */

@@ -10,11 +10,14 @@ interface Channel {
   flag: OmniChannelFlag
   icon: IconName
   name: MessageKey
-  /** Of an answer, in characters. */
+  /** The longest answer, in characters. */
   maxLength?: number
-  /** So many days after the customer's last message it takes no answer any more, and the agent is told so. */
+  /**
+   * How many days after the customer's last message the channel still takes an answer, and what the agent is told after
+   * that.
+   */
   replyWindow?: { days: number; text: MessageKey }
-  /** It delivers only some kinds of files, each in a message of its own. */
+  /** The channel delivers only some kinds of files, each in a message of its own. */
   files?: 'few'
   /** Customers write to a page, whose number tells an agent less than its name. */
   hasPages?: true
@@ -76,11 +79,11 @@ const channels: Record<OmniChannel, Channel> = {
 
 export const allChannels = Object.keys(channels) as OmniChannel[]
 
-/** One that only the server knows counts as unknown. */
+/** The facts about a channel. One that only the server knows counts as unknown. */
 export const channelOf = (channel: string): Channel =>
   Object.hasOwn(channels, channel) ? channels[channel as OmniChannel] : channels.unknown
 
-/** Those of an agent or a queue. */
+/** Reads the channels of an agent or a queue. */
 export function decodeChannels(sent: OmniChannels): OmniChannel[] {
   const parts = [sent ?? []].flat().map((part) => String(part).toLowerCase())
   return allChannels.filter((channel) =>

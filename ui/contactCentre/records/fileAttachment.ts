@@ -52,7 +52,7 @@ export class FileAttachment {
     this.status = status
   }
 
-  /** The service may say the MIME type in its place. */
+  /** The kind of the file. The service may say the MIME type in its place. */
   get kind(): MessageFileType {
     const kinds = Object.values(MessageFileType)
     return kinds.find((kind) => kind === this.type) ?? getFileType({ type: this.type || this.mimeType })

@@ -21,7 +21,7 @@ export interface HistoryTicket {
   agentName: string
   direction: TicketDirectionEnum
   answered: boolean
-  /** Of a call. */
+  /** The extension; only calls have one. */
   ext: string
   queueId: string
   queueName: string
@@ -39,7 +39,7 @@ export interface HistoryPage {
 
 export const ConversationHistoryLoadMode = {
   INITIAL_LOAD: 'initial_load',
-  /** Newer entries than those that are held. */
+  /** Fetches newer entries than those that are held. */
   REFRESH: 'refresh',
   LOAD_MORE: 'load_more',
   SEARCH: 'search',
@@ -47,7 +47,7 @@ export const ConversationHistoryLoadMode = {
 export type ConversationHistoryLoadMode =
   (typeof ConversationHistoryLoadMode)[keyof typeof ConversationHistoryLoadMode]
 
-/** What is held, with one more page of that kind. */
+/** What is held, with one more page that was fetched in this mode. */
 export function joinHistory(
   held: HistoryPage,
   page: HistoryPage,

@@ -16,7 +16,7 @@ export interface DraftAttachment {
 
 /** A forwarded mail that is yet to be cleaned. */
 export interface AwaitedMail {
-  /** As it came. */
+  /** The mail's HTML, as it came. */
   rawHtml: string
   text: string
 }
@@ -37,14 +37,14 @@ export interface EmailDraft {
   to: string[]
   cc: string[]
   bcc: string[]
-  /** What stands in the fields of these and is no address yet. */
+  /** What stands in the fields for these addresses and is none yet. */
   unfinished: Record<'to' | 'cc' | 'bcc', string>
   subject: string
-  /** Without the style sheets of a forwarded mail, which go out in its head. */
+  /** The text, without the style sheets of a forwarded mail, which go out in its head. */
   html: string
   styles: string
   whole?: WholeMail | undefined
-  /** Its head stands in the text already. */
+  /** A forwarded mail that is yet to be cleaned. Its head stands in the text already. */
   awaited?: AwaitedMail | undefined
   forwardedAttachments: FileAttachment[]
   isReplying: boolean
@@ -55,9 +55,9 @@ export interface EmailDraft {
 
 export interface TicketDraft {
   text: string
-  /** For colleagues alone. It belongs to the text: only the user makes a private text public. */
+  /** The draft is for colleagues alone. The mark belongs to the text: only the user makes a private text public. */
   isPrivate: boolean
-  /** Who had the conversation when it was marked so: an empty box keeps the mark no longer than that. */
+  /** Who had the conversation when the draft was marked as private: an empty box keeps the mark no longer than that. */
   markedUnder: string
   files: DraftAttachment[]
   email?: EmailDraft

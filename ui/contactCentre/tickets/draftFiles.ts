@@ -42,7 +42,10 @@ function validateMetaFileRequirements(files: readonly File[]): string {
 export const shouldSendFilesIndividually = ({ channel }: Ticket): boolean =>
   channelOf(channel).files === 'few'
 
-/** Colleagues get any file, the customer only what the channel delivers. Of the others the user is told. */
+/**
+ * Whether the files can be sent; if not, the user is told. Colleagues get any file, the customer only what the channel
+ * delivers.
+ */
 export function areDeliverable(ticket: Ticket, files: readonly File[]): boolean {
   const refusal =
     shouldSendFilesIndividually(ticket) && !isPrivate(ticket) ? validateMetaFileRequirements(files) : ''
@@ -52,7 +55,7 @@ export function areDeliverable(ticket: Ticket, files: readonly File[]): boolean 
 
 const sizeOf = (files: readonly File[]) => files.reduce((sum, { size }) => sum + size, 0)
 
-/** Answers those that were taken; of the others the user is told. */
+/** Adds files to the draft. Answers those that were taken; of the others the user is told. */
 export function attachFiles(ticket: Ticket, added: readonly File[]): DraftAttachment[] {
   const { files } = draftOf(ticket.id)
   const former = files.map(({ file }) => file)

@@ -27,7 +27,7 @@ async function report(request: Promise<unknown>, success: MessageKey, error: Mes
   }
 }
 
-/** Whoever picks the conversation that is open already goes on writing in it. */
+/** Asks the composer to take the focus, since whoever picks the conversation that is open already goes on writing in it. */
 export const focusRequests = new Emitter<{ composer: [] }>()
 
 export function openTicket({ kind, id }: Pick<Ticket, 'id' | 'kind'>): void {
@@ -39,18 +39,24 @@ export function openTicket({ kind, id }: Pick<Ticket, 'id' | 'kind'>): void {
 /** The conversation that this user has asked for last: once it is theirs, they write in it. */
 let askedFor = ''
 
-/** Only the first time: when it comes again later, that is somebody else's doing. */
+/**
+ * Whether the user has asked for this conversation. True only the first time: when it comes again later, that is
+ * somebody else's doing.
+ */
 export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
   const isAnswer = askedFor === id
   if (isAnswer) askedFor = ''
   return isAnswer
 }
 
-/** The ids of those that wait for the service's answer. */
+/** The ids of the conversations that were asked for, until the service answers. */
 const asked = reactive(new Set<string>())
 export const isBeingPicked = ({ id }: Pick<Ticket, 'id'>): boolean => asked.has(id)
 
-/** The service's event puts it among the agent's own. Where none is open, it opens for their answer. */
+/**
+ * Asks for a waiting conversation. The service's event puts it among the agent's own. Where none is open, it opens for
+ * their answer.
+ */
 export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
   const { id, kind } = ticket
   if (asked.has(id)) return
@@ -67,7 +73,7 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
     },
     (error: unknown) => {
       if (askedFor === id) askedFor = ''
-      // Whoever is a moment too late sees it go.
+      // Whoever is a moment too late isn't told, since they see the conversation go.
       const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
       if (!isTaken) tellOfFailedPick(error)
     },
@@ -75,13 +81,14 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
 }
 
 /**
- * For a wish that takes a while to be said, about a conversation or a call in a queue: why it no longer holds, because
- * somebody else has it by now, or nobody; empty while it does.
+ * For a question or dialog about a conversation, or a call in a queue, that may stay open for a while. Returns a
+ * function that says why it has become pointless, because somebody else has the conversation by now, or nobody. Its
+ * answer is empty as long as the same person has it.
  */
 export function whileInTheseHands(id: string): () => string {
   const find = () => {
     const ticket = useTicketsStore().getTicketById(id)
-    // One that somebody else has closed stays in its agent's list.
+    // A conversation that somebody else has closed stays in its agent's list, but nobody has it.
     if (ticket?.status === OmniTicketStatus.CLOSED) return undefined
     return ticket ?? useQueuesStore().calls.get(id)
   }
@@ -103,13 +110,13 @@ export function whileInTheseHands(id: string): () => string {
   }
 }
 
-/** What its buttons act on: they give way to others when a colleague closes it, or hands it over. */
+/** Names what a conversation's buttons act on: they give way to others when a colleague closes it, or hands it over. */
 export function commandsOf({ id, isAnswerable, inactive }: Ticket): string {
   if (isAnswerable) return `${id} own`
   return inactive ? `${id} ended` : id
 }
 
-/** For the news that follows the service's answer. */
+/** How long to wait for the news that follows the service's answer. */
 const CLOSING_MS = 1000
 
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
@@ -134,7 +141,7 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
     const ticket = useTicketsStore().getTicketById(id)
     return !ticket || ticket.status === OmniTicketStatus.CLOSED
   }
-  // Only the service knows whom it asks how it went.
+  // A conversation that stays open has questions for the customer. Only the service knows whom it asks how it went.
   if (await until(isClosed).toBe(true, { timeout: CLOSING_MS })) toast.success(t('cc.close-ticket-success'))
   else toast.info(t('cc.close-ticket-survey'))
 }
@@ -146,7 +153,7 @@ export const stopSupervising = ({ id }: Pick<Ticket, 'id'>): Promise<void> =>
     'cc.supervised-ticket-error',
   )
 
-/** One that somebody else has closed goes out of the list, with what was written in it. */
+/** Takes a conversation that somebody else has closed out of the list, with what was written in it. */
 export async function hideTicket(ticket: Ticket): Promise<void> {
   const isGivenUp =
     !hasUnsentText(ticket) ||
@@ -162,11 +169,11 @@ export async function hideTicket(ticket: Ticket): Promise<void> {
   dropTicket(ticket)
 }
 
-/** Opens the dialog for it. */
+/** Opens the dialog that hands a conversation over. */
 export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
   useTicketsStore().$patch({ transferredTicketId: id })
 
-/** What else may be refused says no more than that it was. */
+/** What the user is told of these refusals. Others say no more than that the request was refused. */
 const refusals: Readonly<Partial<Record<number, MessageKey>>> = {
   [OmniServerError.NOT_IN_OPERATION_HOURS]: 'cc.queue-out-of-working-hours',
   [OmniServerError.INVALID_TICKET_ID]: 'cc.conversation-has-been-closed',
@@ -189,7 +196,7 @@ function tellFailure(what: MessageKey, error: unknown, reasons: typeof refusals)
 
 export const tellOfFailedPick = (error: unknown): void => tellFailure('cc.ticket-pick-error', error, refusals)
 
-/** To a queue, and there to an agent where one is named. */
+/** Hands a conversation over to a queue, and there to an agent where one is named. */
 export async function handOver(ticketId: string, queueId: string, agentId = ''): Promise<void> {
   try {
     await ask('transfer_chat', { ticket_id: ticketId, queue_id: queueId, agent_id: agentId })

@@ -3,7 +3,7 @@ import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { newTicketDraft, type TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 
-/** Reactive. */
+/** The draft of a conversation, which is reactive. */
 export function draftOf(ticketId: string): TicketDraft {
   const draft = drafts.tickets.get(ticketId)
   if (draft) return draft
@@ -11,10 +11,16 @@ export function draftOf(ticketId: string): TicketDraft {
   return draftOf(ticketId)
 }
 
-/** Changes with every hand-over: what was meant for a colleague then isn't meant for the next answer. */
+/**
+ * Who has the conversation. This changes with every hand-over: what was meant for a colleague then isn't meant for the
+ * next answer.
+ */
 const holderOf = ({ isSupervised, agentId }: Ticket) => (isSupervised ? 'supervised' : agentId)
 
-/** A supervisor can only whisper. Of whoever has the conversation the text's own mark counts. */
+/**
+ * Whether the draft is for colleagues alone. A supervisor can only whisper; for whoever has the conversation, the
+ * text's own mark counts.
+ */
 export function isPrivate(ticket: Ticket): boolean {
   const draft = draftOf(ticket.id)
   const hasContent = draft.text !== '' || draft.files.length > 0

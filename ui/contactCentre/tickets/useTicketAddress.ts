@@ -22,7 +22,7 @@ export function useTicketAddress(kind: TicketKind): void {
   function open(id: string): void {
     selectTicketById(id)
     if (tickets.selected[kind] === id) return
-    // Whoever comes for a customer must not take the one who shows for them.
+    // The user is told, since whoever comes for one customer must not take another who shows for them.
     const agentName = tickets.getTicketById(id)?.agentName
     toast.info(
       agentName

@@ -29,7 +29,7 @@ export const templateColumns = (onPreview: (template: TemplateRow) => void): Tab
     accessorFn: ({ text }) => text,
     cell: ({ text }) => h(TemplateText, { text }),
     enableColumnFilter: false,
-    // It gets the room that the others leave.
+    // The text gets the room that the other columns leave.
     minSize: 200,
   },
   {

@@ -22,8 +22,8 @@ function tellFailure(text: MessageKey, error: unknown): void {
 }
 
 /**
- * False when it fails. The store then goes on with what it has. After a reload or a lost link the contact centre comes later
- * than whoever asks; one that refuses never comes.
+ * Loads the templates. Returns false when that fails, and the store then goes on with what it has. After a reload or a
+ * lost link the contact centre comes later than whoever asks; one that refuses never comes.
  */
 export async function loadTemplates(): Promise<boolean> {
   const omni = useOmniStore()
@@ -37,7 +37,7 @@ export async function loadTemplates(): Promise<boolean> {
   }
 }
 
-/** In all its languages, on every number. */
+/** Deletes a template in all its languages, on every number. */
 export async function deleteTemplate(name: string): Promise<void> {
   const templates = useWhatsAppTemplatesStore()
   templates.deletingTemplateNames.add(name)
@@ -62,11 +62,14 @@ export async function deleteTemplate(name: string): Promise<void> {
   }
 }
 
-/** The service gives no reason for a refusal, but a number takes a title only once in a language. */
+/**
+ * Finds the numbers that have a template of this title already. The service gives no reason for a refusal, but a number
+ * takes a title only once in a language.
+ */
 async function findNamesakes(name: string, language: string): Promise<(endpointId: string) => boolean> {
   const templates = useWhatsAppTemplatesStore()
   try {
-    // A colleague may have saved theirs since they were listed here.
+    // A colleague may have saved templates since they were listed here.
     templates.setEndpoints(await fetchFromService('get_wa_templates', {}))
   } catch (error) {
     logger.omni.warn('Nobody tells why a template was refused', { error: String(error) })

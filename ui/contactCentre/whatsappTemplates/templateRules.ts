@@ -11,10 +11,10 @@ import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 export const TITLE_MAX_LENGTH = 512
 export const MESSAGE_MAX_LENGTH = 1024
 
-/** Blanks around it aren't sent. */
+/** Blanks around a title don't count, since they aren't sent. */
 export const isTitleValid = (title: string): boolean => /^[a-z0-9_]+$/.test(title.trim())
 
-/** Empty where nothing of the title can be kept. */
+/** Makes a valid title of what was typed; empty where nothing of it can be kept. */
 export const suggestTitle = (title: string): string =>
   title
     .toLowerCase()
@@ -40,7 +40,7 @@ export function warningsOf(message: string): MessageKey[] {
 export const canProceed = ({ title, language, message }: TemplateDraft): boolean =>
   isTitleValid(title) && language !== '' && message.trim() !== '' && isPlaceholderSequenceValid(message)
 
-/** With the next placeholder at its end, or as it is where there is no room for one. */
+/** The message with the next placeholder at its end, or as it is where there is no room for one. */
 export function withNextPlaceholder(message: string): string {
   const next = (extractPlaceholderNumbers(message).at(-1) ?? 0) + 1
   const longer = `${message}${message && !message.endsWith(' ') ? ' ' : ''}{{${next}}}`

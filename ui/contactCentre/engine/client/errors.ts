@@ -33,7 +33,7 @@ const refusals: Readonly<Partial<Record<number, string>>> = {
   [OmniServerError.UNKNOWN_ERROR]: 'Unknown error occurred',
 }
 
-/** The service has refused; a code that we don't know has no text. */
+/** The service has refused the request. A code that we don't know has no text. */
 export class ApiError extends Error {
   readonly code: number
 
@@ -52,7 +52,7 @@ const failures: Readonly<Record<OmniSdkErrorCode, string>> = {
   [OmniSdkErrorCode.TIMEOUT]: 'Request timed out',
 }
 
-/** Whether the service has done what was asked isn't known. */
+/** The request got no answer, so nobody knows whether the service has done what was asked. */
 export class SDKError extends Error {
   readonly code: OmniSdkErrorCode
 

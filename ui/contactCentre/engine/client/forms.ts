@@ -72,7 +72,7 @@ const lastMessage: FormOf<OmniLastMessage> = {
 }
 
 const ticket: FormOf<OmniTicketRecord> = {
-  // As some services call them in a login's answer.
+  // Some services give these members other names in a login's answer.
   otherNames: { ticket_id: 'id', assignee: 'agent_id', ticket_status: 'status' },
   texts: ['ticket_id', 'channel'],
   maybeTexts: [
@@ -223,7 +223,7 @@ const eventForms: { [Name in keyof OmniEvents]: FormOf<OmniEvents[Name]> } = {
   wa_template_deleted: { texts: ['name'], textLists: ['endpoints'] },
 }
 
-/** Nothing for a payload that lacks what the event's name says. */
+/** Reads an event. Returns nothing for a payload that lacks what the event's name says. */
 export function readEvent<Name extends keyof OmniEvents>(
   name: Name,
   payload: unknown,
@@ -247,7 +247,7 @@ const replyForms: { [Action in keyof OmniActions]?: FormOf<OmniActions[Action][1
   get_ticket_msg: { flags: ['more_exists'], lists: { messages: message } },
 }
 
-/** Nothing for what is no answer to the request. One without a word is an empty record. */
+/** Reads a reply. Returns nothing for what is no answer to the request; an answer without a word is an empty record. */
 export function readReply(action: keyof OmniActions, payload: unknown): object | undefined {
   const reply = { payload }
   return hasForm(reply, { records: { payload: replyForms[action] ?? {} } })

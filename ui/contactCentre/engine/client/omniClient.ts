@@ -74,7 +74,7 @@ export class OmniClient {
     const askedAt = performance.now()
     const timer = setTimeout(() => {
       reject(new SDKError(OmniSdkErrorCode.TIMEOUT))
-      // Some connections die without a word.
+      // Some connections die without a word, so one on which nothing has come since the request is opened anew.
       if (this.#heardAt < askedAt) this.reconnect()
     }, timeout)
     logger.omni.debug('Request', { action, action_id })
@@ -85,7 +85,7 @@ export class OmniClient {
     }) as Promise<OmniActions[Action][1]>
   }
 
-  /** The network is there again, or another one. */
+  /** Tells the client that the network is there again, or another one. */
   answerNetwork(): void {
     if (this.#socket.isOpen) this.#lookForLife()
     else this.#socket.openAnew()
@@ -128,7 +128,7 @@ export class OmniClient {
   }
 
   #takeEvent(event: string, payload: unknown): void {
-    // What a plain object inherits is no handler.
+    // An event may have the name of something that every object inherits, which is no handler.
     const name = event as keyof OmniEvents
     const take = Object.hasOwn(this.#handlers, event) && this.#handlers[name]
     if (!take) {

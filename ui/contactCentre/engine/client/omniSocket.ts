@@ -10,14 +10,14 @@ export const OmniConnectionState = {
 } as const
 export type OmniConnectionState = (typeof OmniConnectionState)[keyof typeof OmniConnectionState]
 
-/** For the socket to open. */
+/** How long the socket may take to open. */
 const OPENING_TIMEOUT = 60_000
 const OMNI_RECONNECT_BACKOFF = { initialReconnectInterval: 1000, maxReconnectInterval: 60_000 }
 const SHORTEST_WAIT = 2 * OMNI_RECONNECT_BACKOFF.initialReconnectInterval
 
 interface Listener {
   opened(): void
-  /** It comes back, unless it was closed from here. */
+  /** The socket is gone. It comes back, unless it was closed from here. */
   lost(): void
   received(text: string): void
   changed(state: OmniConnectionState): void
@@ -46,7 +46,7 @@ export class OmniSocket {
     this.#socket?.send(JSON.stringify(frame))
   }
 
-  /** The service has taken us, so the next loss is a new one. */
+  /** Notes that the service has taken us, so that the waits after the next loss begin with the shortest. */
   settle(): void {
     this.#attempts = 0
   }
@@ -60,13 +60,13 @@ export class OmniSocket {
     this.#listener.lost()
   }
 
-  /** Ends a wait between two tries, but for the shortest: somebody needs the service now. */
+  /** Shortens the wait between two tries to the shortest, since somebody needs the service now. */
   hurry(): void {
     const sinceLast = performance.now() - this.#triedAt
     if (this.#isWaiting) this.#wait(Math.max(0, SHORTEST_WAIT - sinceLast))
   }
 
-  /** With another network: what was begun in the last one may hang for a minute. */
+  /** Opens another socket at once, for another network: what was begun in the last one may hang for a minute. */
   openAnew(): void {
     this.#drop()
     this.#open()
@@ -96,7 +96,7 @@ export class OmniSocket {
       this.#listener.changed(OmniConnectionState.CONNECTED)
       this.#listener.opened()
     }
-    // An error is always followed by this.
+    // An error needs no handler of its own, since the socket closes after it.
     socket.onclose = () => this.restart()
     socket.onmessage = ({ data }) => this.#listener.received(String(data))
   }

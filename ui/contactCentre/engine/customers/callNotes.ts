@@ -17,7 +17,10 @@ export async function saveCallNotes(callId: string, notes: string): Promise<bool
   return isSaved
 }
 
-/** The screen goes with the call, and nobody could save them any more. Without a link the call may still go on. */
+/**
+ * Saves the notes that a call leaves unsaved. The screen goes with the call, and nobody could save them later. Without
+ * a link the call may still go on.
+ */
 export async function saveUnfinishedNotes(callId: string): Promise<void> {
   const notes = drafts.callNotes.get(callId)
   if (notes === undefined || !currentLink()) return
@@ -27,7 +30,7 @@ export async function saveUnfinishedNotes(callId: string): Promise<void> {
 /** Calls that nobody here saw end, whose notes the PBX has been asked for. */
 const ended = new Set<string>()
 
-/** A call may have ended while the link was lost, or before the program was started anew. */
+/** Saves the notes on calls that have ended while the link was lost, or before the program was started anew. */
 export function saveNotesOfOtherCalls(listed: ReadonlySet<string>): void {
   for (const callId of drafts.callNotes.keys()) {
     if (listed.has(callId)) continue
@@ -39,7 +42,7 @@ export function saveNotesOfOtherCalls(listed: ReadonlySet<string>): void {
 emitter.on('got-call-metadata', ({ actionid: callId = '', metadata: { notes = '' } }) => {
   const mine = drafts.callNotes.get(callId)
   if (!ended.delete(callId) || mine === undefined) return
-  // Somebody may have written some since, and these may have arrived.
+  // Somebody else may have written notes since, and the user's own may have arrived.
   const before = drafts.notesBefore.get(callId) ?? ''
   const both = notes === before ? mine : carryOver(before, mine, notes)
   if (both === notes) drafts.callNotes.delete(callId)

@@ -2,7 +2,7 @@
 
 /** Where the place of the change has gone, both texts stand below one another. */
 export function carryOver(before: string, mine: string, theirs: string): string {
-  // It was saved after all, though the answer was lost or came to a page that had gone.
+  // The change was saved after all, though the answer was lost or came to a page that had gone.
   if (mine === theirs) return theirs
   const shorter = Math.min(before.length, mine.length)
   let start = 0

@@ -72,7 +72,7 @@ const readActivity = (activity: ContactActivitiesResponse['activities'][number])
   hasMoreMessages: true,
 })
 
-/** Empty where the account has no contact centre. */
+/** Asks the service for the history of a number or address; empty where the account has no contact centre. */
 async function fetchConversationHistory(
   customerId: string,
   { mode, from }: HistoryQuery,
@@ -108,7 +108,10 @@ const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket
   hasMoreMessages: true,
 })
 
-/** In place of what is held, and of a contact as much. Never rejects: the ticket tells of a failure. */
+/**
+ * Reads the customer's history anew, in place of what is held, and of a contact as much. Never rejects: the ticket
+ * tells of a failure.
+ */
 export async function loadHistory(
   ticket: Ticket,
   limit = Math.max(PAGE_LENGTH, ticket.customerHistory.tickets.length),
@@ -117,13 +120,13 @@ export async function loadHistory(
   const page = await fetchHistory(ticket, { limit }).catch((error: unknown) => {
     logger.omni.info('No history', { ticket: ticket.id, error: String(error) })
   })
-  // It is another customer's by now.
+  // The conversation is another customer's by now.
   if (ticket.linkedContact?.id !== contactId) return
   if (page) ticket.customerHistory = page
   ticket.historyStatus = page ? 'loaded' : 'failed'
 }
 
-/** To be read beside the conversation; null closes it. */
+/** Opens a former conversation beside this one; null closes it. */
 export function selectHistoryTicket(ticket: Ticket, former: HistoryTicket | null): void {
   ticket.selectedHistoryTicket = former
 }

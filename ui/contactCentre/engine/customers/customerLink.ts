@@ -7,10 +7,13 @@ import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
-/** By ticket id: of two refreshes the later one counts, whichever is answered first. */
+/** The latest refresh of each ticket, by its id: of two the later one counts, whichever is answered first. */
 const latest = new Map<string, object>()
 
-/** Ends when the contact is known; the history follows. Never rejects: a failure leaves what was known. */
+/**
+ * Asks who the customer is. Resolves when the contact is known; the history follows. Never rejects: a failure leaves
+ * what was known.
+ */
 export async function refreshCustomer(ticket: Ticket): Promise<void> {
   const own = {}
   latest.set(ticket.id, own)
@@ -29,7 +32,7 @@ function forgetHistory(ticket: Ticket): void {
   ticket.selectedHistoryTicket = null
 }
 
-/** A record of the contact book has changed. */
+/** Asks again who the customers are whose record in the contact book has changed. */
 export function refreshCustomersOf(contactId: string): void {
   const { tickets, voiceTickets } = useTicketsStore()
   for (const ticket of [...tickets.values(), ...voiceTickets.values()])
@@ -45,7 +48,7 @@ async function fetchLink(ticket: Ticket): Promise<Partial<Ticket>> {
     const contacts = await Promise.all(
       ids.map((id) =>
         book.getContact(id).catch((error: unknown) => {
-          // It has gone, or is none of this user's: whoever was shown before would be the wrong one.
+          // The contact has gone, or is none of this user's: whoever was shown before would be the wrong one.
           if (refusalStatus(error)) return []
           throw error
         }),

@@ -13,7 +13,7 @@ import type { CustomerCall } from '#ui/state/engines/contactCentre.ts'
 
 const INTERNATIONAL_NUMBER = /^\+[1-9]\d{6,14}$/
 
-/** Only for a call that the PBX ties to the CRMs, and once for each. */
+/** Makes a conversation of a call that the PBX ties to the CRMs, once for each. */
 export function syncVoiceTicket(call: CustomerCall): void {
   const tickets = useTicketsStore()
   const { uid, crmCallId, connectedNum, connectedName, cdrUid } = call
@@ -38,7 +38,7 @@ export function syncVoiceTicket(call: CustomerCall): void {
   void fetchCRMContactName(shown)
 }
 
-/** The screen goes with the call, and with it the notes and the CRMs' panels. */
+/** Keeps what is unfinished beside a call: the notes and the CRMs' panels go with its screen. */
 export function keepUnfinished(callId: string): void {
   void saveUnfinishedNotes(callId)
   leaveRecords(callId)
@@ -58,7 +58,7 @@ export function callerName(callId: string): string | undefined {
   return ticket?.crmContactName || (contact && fullNameOf(contact)) || undefined
 }
 
-/** The user has linked the call to a record, or to none any more. */
+/** Looks for the name again when the user has linked the call to another record, or to none. */
 export function refreshCRMContactName(ticketId: string): void {
   const ticket = useTicketsStore().getVoiceTicketByTicketId(ticketId)
   if (ticket) void fetchCRMContactName(ticket)

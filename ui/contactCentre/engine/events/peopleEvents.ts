@@ -13,7 +13,7 @@ import { dispatch } from '#ui/state/store.ts'
 
 const now = () => Math.floor(serverNow() / 1000)
 
-/** Nobody listens to the agent's next call unasked. */
+/** Ends the listening to a call that is over: nobody listens to the agent's next call unasked. */
 export function endOutlastedListening(): void {
   const { callId, agentId } = useDashboardStore().callMonitorInfo
   if (callId && useQueuesStore().calls.get(callId)?.agentId !== agentId) endListening()

@@ -16,7 +16,7 @@ export interface AgentStatus {
   loginTime: number
   busy: boolean
   pauseTime: number
-  /** Its name; empty for none. */
+  /** The name of the reason; empty for none. */
   pauseReason: string
 }
 
@@ -25,7 +25,7 @@ export interface ActiveConversations {
   channel: string
   count: number
   limit: number
-  /** When the oldest has begun. */
+  /** When the oldest conversation has begun. */
   oldestTime: number
 }
 
@@ -60,7 +60,7 @@ export class Agent {
   channels: OmniChannel[]
   showInDashboard: boolean
   dashboardInfo: { activeConversations: ActiveConversations[]; capacity: OmniCapacity }
-  /** Since midnight; null until somebody has asked. */
+  /** The agent's figures since midnight; null until somebody has asked for them. */
   dailyStats: AgentStatistics | null = null
   /** The extension on which the agent is logged in; empty for none. */
   loginExt = ''
@@ -95,7 +95,7 @@ export class Agent {
     const { current, limit } = this.dashboardInfo.capacity
     return limit > 0 ? Math.round((current * 100) / limit) : 0
   }
-  /** As lists of agents tell it. */
+  /** The agent's state as lists tell it. */
   get loginStatusText(): 'online' | 'busy' | 'offline' {
     if (this.isPaused) return 'busy'
     if (!this.isOnline) return 'offline'

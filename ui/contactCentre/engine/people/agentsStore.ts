@@ -8,12 +8,15 @@ export const useAgentsStore = defineStore('agents', {
   ends: 'link',
   state: () => ({
     agents: new Map<string, Agent>(),
-    /** Where the PBX has the user logged in as an agent: empty for nowhere, nothing until it has said so. */
+    /**
+     * The extension on which the PBX has the user logged in as an agent: empty for none, undefined until it has said
+     * so.
+     */
     ownExtension: undefined as string | undefined,
   }),
   getters: {
     agentsList: ({ agents }): Agent[] => [...agents.values()],
-    /** Nothing while the service hasn't told of them. */
+    /** The agent who works here; undefined while the service hasn't told of them. */
     currentAgent: ({ agents }): Agent | undefined => agents.get(useCurrentAgentStore().agentId),
     getAgentById:
       ({ agents }) =>
@@ -25,7 +28,7 @@ export const useAgentsStore = defineStore('agents', {
         agents.get(id)?.name ?? '',
   },
   actions: {
-    /** Everybody there is. Where they are logged in, and their day so far, others tell. */
+    /** Replaces the list with everybody there is. The phones and the day's figures come from elsewhere, and stay. */
     setAgents(records: OmniAgentRecord[]) {
       const known = this.agents
       this.agents = new Map(
@@ -42,7 +45,7 @@ export const useAgentsStore = defineStore('agents', {
     removeAgent(id: string) {
       this.agents.delete(id)
     },
-    /** Changes nothing of somebody unknown. */
+    /** Changes an agent, and does nothing for somebody unknown. */
     updateAgent(id: string, change: Partial<Omit<Agent, 'id'>>) {
       const agent = this.agents.get(id)
       if (agent) Object.assign(agent, change)

@@ -14,11 +14,11 @@ export class ContactCenterQueue {
   /** The ids of its members, in the service's order. */
   agents: string[]
   channels: OmniChannel[]
-  /** For phone calls, not for messages. */
+  /** The queue is for phone calls, not for messages. */
   readonly voice: boolean
   showInDashboard: boolean
   dashboardInfo: { waiting: number; assigned: number; loggedIn: number; paused: number }
-  /** Since midnight; null until somebody has asked. */
+  /** The queue's figures since midnight; null until somebody has asked for them. */
   dailyStats: QueueStatistics | null = null
   workingHours: boolean
 
@@ -45,7 +45,7 @@ export class QueueCall {
   readonly id: string
   readonly queueId: string
   readonly callerId: string
-  /** Empty while it rings. */
+  /** The agent who has taken the call; empty while it rings. */
   agentId: string
   /** In seconds since the epoch. */
   readonly joinTime: number

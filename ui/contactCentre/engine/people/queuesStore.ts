@@ -7,7 +7,7 @@ export const useQueuesStore = defineStore('queues', {
   ends: 'link',
   state: () => ({
     queues: new Map<string, ContactCenterQueue>(),
-    /** By the PBX's uid. */
+    /** The calls by the PBX's uid. */
     calls: new Map<string, QueueCall>(),
   }),
   getters: {
@@ -34,7 +34,7 @@ export const useQueuesStore = defineStore('queues', {
         [...queues.values()].filter(({ voice, agents }) => !voice && agents.includes(agentId)),
   },
   actions: {
-    /** All there are, with their calls. Their day so far others tell. */
+    /** Replaces the queues with all there are, with their calls. The day's figures come from elsewhere, and stay. */
     setQueues(records: OmniQueueRecord[]) {
       const known = this.queues
       this.queues = new Map(
@@ -54,7 +54,7 @@ export const useQueuesStore = defineStore('queues', {
     deleteQueue(id: string) {
       this.queues.delete(id)
     },
-    /** Changes nothing of an unknown one. */
+    /** Changes a queue, and does nothing for an unknown one. */
     updateQueue(id: string, change: Partial<Omit<ContactCenterQueue, 'id' | 'voice'>>) {
       const queue = this.queues.get(id)
       if (queue) Object.assign(queue, change)

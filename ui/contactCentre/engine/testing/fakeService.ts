@@ -27,7 +27,7 @@ export const ticketOf = (id: string, fields: Partial<OmniTicketRecord> = {}): Om
   ...fields,
 })
 
-/** Written by the customer unless something else is said; the time is that of its number. */
+/** A message, written by the customer unless something else is said. Its time is that of its number. */
 export const messageOf = (
   id: number | string,
   fields: Partial<OmniMessageRecord> = {},
@@ -46,9 +46,9 @@ export const service = {
   /** Whether a socket opens at all. */
   isUp: true,
   tickets: [] as OmniTicketRecord[],
-  /** By ticket, oldest first. */
+  /** The messages by ticket, oldest first. */
   messages: {} as Record<string, OmniMessageRecord[]>,
-  /** In place of the usual answers; one that says nothing never answers. */
+  /** What the service answers in place of the usual. Where a function returns nothing, no answer ever comes. */
   answers: {} as { [Action in keyof OmniActions]?: (payload: OmniActions[Action][0]) => Answer },
   asked: [] as OmniRequest[],
   socket: undefined as FakeSocket | undefined,

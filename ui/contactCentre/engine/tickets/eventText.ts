@@ -20,7 +20,7 @@ const assigned: Readonly<Record<string, MessageKey>> = {
   [OmniAssignType.DIRECT_TRANSFER]: 'cc.chat-room-events.assigned.direct-transfer',
 }
 
-/** Empty for an event that we don't know. */
+/** The event in words; empty for one that we don't know. */
 export function eventText(event: OmniRoomEventRecord): string {
   const agent = (id = '') => useAgentsStore().getAgentNameById(id)
   const queue = (id = '') => useQueuesStore().getQueueNameById(id)

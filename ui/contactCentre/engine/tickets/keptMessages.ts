@@ -1,6 +1,6 @@
-// What a reload must not lose: the messages that the service hasn't taken yet, in whose place of those that failed on
-// their way others went, and which are surely others. The service goes on listing those that failed, and whoever sent
-// them again would send them twice.
+// What a reload must not lose: the messages that the service hasn't taken yet, the ids of failed messages in whose
+// place others went, and the ids of messages that are surely none of those. The service goes on listing the failed
+// ones, and whoever sent them again would send them twice.
 import { keptList } from '#ui/state/keptList.ts'
 import type { MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import type { OmniContentType, OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
@@ -14,9 +14,9 @@ export interface UntakenMessage {
   message: string
   contentType: OmniContentType
   private: boolean
-  /** They are on the server already. */
+  /** The files that are on the server already. */
   files: OmniFileRecord[]
-  /** The names of those that are not: a reload loses them. */
+  /** The names of the files that are not on the server: a reload loses them. */
   missing?: string[]
   mail?: MailFields | undefined
   templateData?: unknown
@@ -34,23 +34,23 @@ const renamed = keptList('cc-renamed-', isId)
 /** Far more than an agent's open conversations hold. */
 const MOST_IDS = 1000
 
-/** In the order in which they were written. */
+/** The messages that the service hasn't taken, in the order in which they were written. */
 export const untakenMessages = untaken.read
 
 export const keepUntaken = (message: UntakenMessage): void =>
   untaken.write([...untaken.read().filter(({ id }) => id !== message.id), message])
 
-/** The service has it, or the conversation is over. */
+/** Forgets messages that the service has, or whose conversation is over. */
 export function forgetUntaken(isOver: (message: UntakenMessage) => boolean): void {
   const list = untaken.read()
   const left = list.filter((message) => !isOver(message))
   if (left.length < list.length) untaken.write(left)
 }
 
-/** At a sign-out. */
+/** Forgets all untaken messages at a sign-out. */
 export const forgetAllUntaken = (): void => untaken.write([])
 
-/** These outlast a sign-out. */
+/** The ids of failed messages in whose place others went. These outlast a sign-out. */
 export const replacedIds = replaced.read
 
 export const keepReplaced = (id: string): void => replaced.write([...replaced.read(), id].slice(-MOST_IDS))

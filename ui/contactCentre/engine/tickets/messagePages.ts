@@ -9,9 +9,9 @@ import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessa
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
-/** A shorter page is the oldest one. */
+/** How many messages a page has. A shorter page is the oldest one. */
 const CC_MESSAGING_SYNC_LENGTH = 15
-/** Of mails, not counting events. */
+/** How many mails a page has, not counting events. */
 const CC_EMAIL_SYNC_LENGTH = 5
 
 const isOldest = (ticket: Ticket, page: readonly TicketMessage[]): boolean =>
@@ -24,7 +24,10 @@ function withoutReplaced(page: readonly TicketMessage[]): TicketMessage[] {
   return page.filter(({ id }) => !replaced.has(id))
 }
 
-/** By conversation: the page that is being read. Of two that come at once each would bring what the other one has. */
+/**
+ * The page that each conversation is reading. The next one waits, since each of two at once would bring what the other
+ * one has.
+ */
 const reading = new WeakMap<Ticket, Promise<void>>()
 
 function afterOtherPages(ticket: Ticket, read: () => Promise<void>): Promise<void> {
@@ -33,7 +36,7 @@ function afterOtherPages(ticket: Ticket, read: () => Promise<void>): Promise<voi
   return turn
 }
 
-/** Also anew, for one that is open: then its messages stay in view. Never rejects. */
+/** Reads the newest page. Of a conversation that is open it does so anew, and the messages stay in view. Never rejects. */
 export async function loadFirstPage(ticket: Ticket): Promise<void> {
   if (ticket.isSyncing) return
   ticket.isSyncing = !ticket.synced
@@ -54,12 +57,15 @@ async function readNewest(ticket: Ticket): Promise<void> {
   joinNewest(ticket, withoutReplaced(page), before)
   ticket.synced = Boolean(reply.chat_member)
   ticket.allMessagesLoaded ||= isOldest(ticket, page)
-  // It may hold nothing but our own messages.
+  // The newest page may hold nothing but our own messages, so older ones follow until there is one to answer.
   while ((!ticket.lastMessageByType || isOneInDoubt(ticket)) && !ticket.allMessagesLoaded)
     await readOlder(ticket)
 }
 
-/** A WhatsApp message that seems lost may lie on a page that isn't read yet. Whoever sent it again would send it twice. */
+/**
+ * Whether a WhatsApp message that seems lost may lie on a page that isn't read yet. Whoever sent it again would send it
+ * twice.
+ */
 function isOneInDoubt({ channel, messages }: Ticket): boolean {
   const taken = new Set(messages.flatMap(({ id, isTaken }) => (isTaken ? id : [])))
   const isDoubtful = ({ isTaken, isFailed, follows }: TicketMessage) =>
@@ -70,7 +76,7 @@ function isOneInDoubt({ channel, messages }: Ticket): boolean {
 /** Rejects when it fails. */
 export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   const [first] = ticket.messages
-  // Another page may come before it meanwhile.
+  // Another page may have brought the older messages meanwhile.
   await afterOtherPages(ticket, async () => {
     if (ticket.messages[0] === first) await readOlder(ticket)
   })
@@ -90,15 +96,17 @@ async function readOlder(ticket: Ticket): Promise<void> {
 /** @param before what was held when the page was asked for: the rest has come or was written meanwhile */
 function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<TicketMessage>): void {
   const overlap = ticket.messages.findIndex((message) => before.has(message) && message.id === page[0]?.id)
-  // Without its first message something may lie between them and the page, which scrolling then fetches.
+  // If the page's first message isn't held, something may lie between the page and those that are, which scrolling then
+  // fetches.
   if (overlap < 0) ticket.allMessagesLoaded = false
   join(ticket, page, Math.max(overlap, 0), (message) => !before.has(message))
 }
 
 /**
- * One that is held already takes its place in the page: it has arrived, whatever was thought of it.
- * @param olderCount how many of those that are held come before the page
- * @param isNewer asked of the others that the page doesn't have
+ * Puts a page among the messages that are held. One that is held already takes its place in the page: it has arrived,
+ * whatever was thought of it.
+ * @param olderCount how many of the held messages come before the page
+ * @param isNewer whether a held message that the page lacks came after it, and so stays
  */
 function join(
   ticket: Ticket,
@@ -124,7 +132,7 @@ function join(
     ...page.map((message) => heldById.get(message.id) ?? message),
     ...others.slice(olderCount).flat(),
   ]
-  // What has become of the others only another window of this user knows.
+  // Only messages that this page knows are forgotten: what has become of the others only another window of this user knows.
   const isKnown = (id: string) => heldById.has(id) || pageIds.has(id)
   forgetUntaken(
     ({ ticketId, id }) =>
@@ -136,9 +144,10 @@ const contentOf = ({ message, files }: TicketMessage) =>
   [message, ...files.map(({ name }) => name)].join('\n')
 
 /**
- * What was sent into a dying connection may have arrived after all. On WhatsApp it has another id then, and only its words
- * and its place tell: this computer's clock may be hours from the service's.
- * @param later those that come after the page
+ * Finds the messages that the service hasn't taken. What was sent into a dying connection may have arrived after all.
+ * On WhatsApp it has another id then, and only its words and its place tell: this computer's clock may be hours from
+ * the service's.
+ * @param later the messages that come after the page
  */
 function findUntaken(
   { channel, messages: held }: Ticket,
@@ -150,16 +159,17 @@ function findUntaken(
   const doubtful = held.filter(({ isTaken, isFailed }) => isFailed && !isTaken)
   return new Set(
     held.filter((message) => {
-      // The service lists it, on this page or on an older one.
+      // The service lists the message, on this page or on an older one.
       if (message.isTaken) return false
       if (!message.isFailed) return message.isSending
       if (channel !== OmniChannel.WHATSAPP) return true
-      // The same words may stand further up, where nothing of this one can be.
+      // Only what stands after the messages that this one follows can be it. The same words may also stand further up.
       const isFollowed = ({ id }: TicketMessage) => message.follows.includes(id)
       const since = later.some(isFollowed) ? [] : page.slice(page.findLastIndex(isFollowed) + 1)
       const isAlike = (other: TicketMessage) => contentOf(other) === contentOf(message)
       const arrived = since.filter((one) => one.isMyMessage && !others.has(one.id) && isAlike(one))
-      // Of several with the same words nobody can tell which have arrived, and what goes again under its id counts once.
+      // Of several messages with the same words nobody can tell which have arrived, so all stay until as many have. One
+      // that is sent again under its id counts once.
       return arrived.length < doubtful.filter(isAlike).length
     }),
   )

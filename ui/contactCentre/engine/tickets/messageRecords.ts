@@ -50,7 +50,7 @@ export const fileRecordOf = ({
   duration,
 })
 
-/** Where the service doesn't say. */
+/** The kind of a message for which the service gives none. */
 const kindOf = (files: readonly unknown[]) => (files.length > 0 ? OmniContentType.FILE : OmniContentType.TEXT)
 
 function decodeHtml(base64: string): string {
@@ -63,7 +63,7 @@ function decodeHtml(base64: string): string {
 
 type MailRecord = { [Field in keyof OmniMailFields]?: OmniMailFields[Field] | null }
 
-/** One without HTML has its addresses all the same. */
+/** Whether a record is a mail's. One without HTML has its addresses all the same. */
 const isMail = ({ from, to = [], html }: MailRecord & { html?: string }): boolean =>
   Boolean(from || html || to?.length)
 
@@ -77,7 +77,7 @@ const readMail = (fields: MailRecord, rawHtml: string): MailFields => ({
   rawHtml,
 })
 
-/** One of a page. */
+/** Reads a message of a page. */
 export function readMessage(record: OmniMessageRecord): TicketMessage {
   const metadata = record.metadata ?? {}
   const files = (metadata.files ?? []).map(readFile)
@@ -108,7 +108,7 @@ export const untakenRecordOf = (ticketId: string, written: TicketMessage): Untak
   templateData: written.templateData,
 })
 
-/** One that a reload has found on this computer, and not with the service. */
+/** Reads a message that a reload has found on this computer, and not with the service. */
 export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
   const from = useCurrentAgentStore().agentId
   const message = new TicketMessage({
@@ -122,7 +122,7 @@ export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
   return message
 }
 
-/** Nothing for one whose fields are all empty: nobody has written yet. */
+/** Reads a conversation's last message. Returns nothing for one whose fields are all empty: nobody has written yet. */
 export function readLastMessage(record: OmniLastMessage | undefined): TicketMessage | undefined {
   if (!record?.id) return undefined
   const { id, time, from, message, status, survey } = record
@@ -159,7 +159,7 @@ export function readReceivedEmail(record: OmniEvents['email_received'], time: nu
   })
 }
 
-/** Its texts aren't escaped. */
+/** Reads a copy of what the agent has sent from elsewhere. Its texts aren't escaped. */
 export function readCarbonCopy(
   { msg_id, metadata, ...record }: OmniEvents['carbon_copy'],
   from: string,

@@ -14,7 +14,7 @@ test('a number or an address tells customers of one name apart, and stands besid
     // One customer with two conversations.
     from('c', 'Ada', '5553'),
     from('d', 'Ada', '5553'),
-    // On the page of mails, where she is alone with her name.
+    // This conversation is on the page of mails, where Vera is alone with her name.
     { ...from('e', 'Vera', '', 'v@kite.example'), channel: 'email' },
   ])
   expect([...tickets.tickets.values()].map(distinctNameOfCustomer)).toEqual([

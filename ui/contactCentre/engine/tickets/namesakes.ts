@@ -7,7 +7,10 @@ import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import { numbersAmong } from '#ui/state/directory/namesakes.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
-/** Where nothing is known of somebody but the name, it is the conversation's id, which stands above it. */
+/**
+ * The name of each customer, and by what they are reached. Where nothing is known but the name, that is the
+ * conversation's id, which stands above it.
+ */
 const reached = computedPerItem(
   ({ contactInfo: { name, number, email, facebookUserId }, id }: Ticket) => ({
     name,
@@ -24,7 +27,7 @@ const numbersOn = (kind: TicketKind) =>
   )
 const numbers = { messaging: numbersOn('messaging'), email: numbersOn('email') }
 
-/** Empty where the name alone says who it is. */
+/** What tells a customer apart from others of the same name; empty where the name alone says who it is. */
 export const numberBesideCustomer = (ticket: Ticket): string => numbers[ticket.kind].value(reached(ticket))
 
 export function distinctNameOfCustomer(ticket: Ticket): string {

@@ -19,7 +19,10 @@ const isInView = (ticket: Ticket): boolean =>
   currentRoute()?.name === pages[ticket.kind] &&
   useTicketsStore().selected[ticket.kind] === ticket.id
 
-/** For a page that opens, a window or a composer that gets the focus, and messages that come into view. */
+/**
+ * Marks an open conversation as seen: when its page opens, its window or composer gets the focus, or messages come into
+ * view.
+ */
 export function markAsSeen(ticket: Ticket): void {
   if (!isInView(ticket)) return
   const { id, lastMessageByType: last } = ticket

@@ -27,7 +27,10 @@ function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
   else void loadFirstPage(ticket)
 }
 
-/** What the user picks, or what an address names. What is a colleague's opens only where it is in the user's own lists. */
+/**
+ * Opens the conversation that the user picks, or that an address names. A colleague's opens only where it is in the
+ * user's own lists.
+ */
 export function selectTicketById(id: string): void {
   const tickets = useTicketsStore()
   const ticket = tickets.getTicketById(id)
@@ -44,13 +47,13 @@ function idInAddress(kind: TicketKind): string {
   return name === pages[kind] ? String(query?.ticketId ?? '') : ''
 }
 
-/** Where no conversation is open, the agent's first one is, unless the address names another. */
+/** Opens the agent's first conversation where none is open, unless the address names another. */
 export function openFirstIfNone(kind: TicketKind): void {
   const tickets = useTicketsStore()
   if (tickets.getSelectedTicket(kind)) return
   const named = idInAddress(kind)
   if (named && named !== tickets.selected[kind]) {
-    // Whoever comes for one that isn't there gets nobody else's.
+    // Whoever comes for a conversation that isn't there gets nobody else's.
     if (!tickets.getTicketById(named)) return
     selectTicketById(named)
   }
@@ -58,8 +61,8 @@ export function openFirstIfNone(kind: TicketKind): void {
 }
 
 /**
- * When the open conversation is no longer the agent's. One with unsent text stays, since that isn't to reach somebody
- * else, and so does one beside which the user fills in a contact.
+ * Opens another conversation when the open one is no longer the agent's. One with unsent text stays, since that isn't
+ * to reach somebody else, and so does one beside which the user fills in a contact.
  */
 export function leaveTicket(ticket: Ticket): void {
   const { kind, id } = ticket
@@ -68,7 +71,7 @@ export function leaveTicket(ticket: Ticket): void {
   if (selected[kind] === id && !isInUse && firstAssigned(kind)) openFirst(kind)
 }
 
-/** Takes it out of the lists, with all that the user has written in it: any of that would bring it back. */
+/** Takes a conversation out of the lists, with all that the user has written in it: any of that would bring it back. */
 export function dropTicket({ kind, id }: Ticket): void {
   const tickets = useTicketsStore()
   for (const kept of [drafts.tickets, drafts.notes]) kept.delete(id)
@@ -77,7 +80,7 @@ export function dropTicket({ kind, id }: Ticket): void {
   if (tickets.selected[kind] === id) openFirst(kind)
 }
 
-/** An answer has arrived. One that stayed in view for that alone goes. */
+/** Lets go of a conversation whose answer has arrived, if it stayed in view for that alone. */
 export function releaseTicket(id: string): void {
   const ticket = useTicketsStore().getTicketById(id)
   if (!ticket?.inactive || hasUnsentText(ticket)) return
@@ -88,25 +91,29 @@ export function releaseTicket(id: string): void {
   }
 }
 
-/** Whoever reads it may have missed something, or may no longer write in it. The others are read when they open. */
+/**
+ * Reads the open conversation anew, since its reader may have missed something, or may no longer write in it. The
+ * others are read when they open.
+ */
 export function refreshTicket(ticket: Ticket): void {
   if (useTicketsStore().selected[ticket.kind] === ticket.id) void loadFirstPage(ticket)
   else ticket.synced = false
 }
 
-/** After a login. */
+/** Brings the open conversations up to date after a login. */
 export function refreshSelection(): void {
   const { tickets, selected, getSelectedTicket, getTicketById } = useTicketsStore()
-  // There may be thousands, and what a screen could see of each is costly.
+  // The loop reads the raw tickets: there may be thousands, and what a screen could see of each is costly.
   for (const { id, kind, synced } of toRaw(tickets).values()) {
-    // The connection may have gone while the open one was read for the first time.
+    // The open conversation is read anew in any case, since the connection may have gone while it was read for the
+    // first time.
     const ticket = (synced || selected[kind] === id) && getTicketById(id)
     if (ticket) refreshTicket(ticket)
   }
   for (const kind of ['messaging', 'email'] as const) {
     const opened = getSelectedTicket(kind)
     if (!opened) openFirstIfNone(kind)
-    // The others' is read when they open.
+    // The history of the other conversations is read when they open.
     else if (opened.historyStatus === 'failed') void loadHistory(opened)
   }
 }

@@ -13,7 +13,7 @@ import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 /** What only mails have. */
 export type MailFields = Omit<OmniMailFields, 'in_reply_to'> & {
   inReplyTo: string
-  /** As it came, a stranger's: `cleanMail` makes it fit to show, to quote and to send. */
+  /** The HTML as it came from a stranger: `cleanMail` makes it fit to show, to quote and to send. */
   rawHtml: string
 }
 
@@ -37,7 +37,7 @@ interface MessageFields {
 const isAgentId = (id: string) => id.toUpperCase().startsWith(MessageSenderType.AGENT)
 
 export class TicketMessage {
-  /** WhatsApp gives a message that was sent another one. */
+  /** WhatsApp gives a message another id once it was sent. */
   id: string
   time: number
   /** An agent's id, "BOT", "BUSINESS_OWNER", or the customer's id. */
@@ -45,19 +45,19 @@ export class TicketMessage {
   readonly message: string
   contentType: OmniContentType
   status: OmniMessageStatus
-  /** Belongs to the questions that the customer is asked at the end. */
+  /** The message belongs to the questions that the customer is asked at the end. */
   readonly survey: boolean
-  /** For colleagues alone. */
+  /** The message is for colleagues alone. */
   readonly private: boolean
-  /** In place of a text: see `eventText`. */
+  /** What has happened to the conversation, in place of a text: see `eventText`. */
   readonly event: OmniRoomEventRecord | undefined
   files: FileAttachment[]
   readonly mail: MailFields | undefined
-  /** Of a template, for sending it again. */
+  /** The data of a template, for sending it again. */
   readonly templateData: unknown
-  /** The service knows it, and takes nothing else under its id. */
+  /** The service knows the message, and takes nothing else under its id. */
   isTaken = true
-  /** For one that isn't taken: the ids of the last ones that were, as it was written. */
+  /** For a message that isn't taken: the ids of the last ones that were, as it was written. */
   follows: readonly string[] = []
   /** The files of a failed sending, for the next try. */
   draftAttachments: DraftAttachment[] = []
@@ -95,7 +95,7 @@ export class TicketMessage {
   get isEventMessage(): boolean {
     return this.event !== undefined
   }
-  /** From this side: an agent, the bot or the company's own account. */
+  /** The message comes from this side: from an agent, the bot or the company's own account. */
   get isOutgoing(): boolean {
     return this.isBotMessage || this.from === MessageSenderType.BUSINESS_OWNER || isAgentId(this.from)
   }
