@@ -1,4 +1,4 @@
-// For ESLint only (tsconfig.lint.json): what a .vue file gives. vue-tsc reads the files themselves.
+// For tools that read no components, such as Oxlint: what a .vue file gives.
 declare module '*.vue' {
   import type { Component } from 'vue'
   const component: Component
