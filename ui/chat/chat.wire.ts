@@ -52,12 +52,12 @@ export const ThreadActions = {
   DELETE: 'chat_action_thread_delete',
 } as const
 
-/** Names of fields that nothing else suggests: a server may have others. */
+/** Names of fields that follow from nothing else in the protocol: a server may use others. */
 export const ChatField = {
-  /** The user has read all of a session, also one that they had marked as unread. */
+  /** Says whether the user has read all of a session, also one that they had marked as unread. */
   SESSION_READ: 'session_read',
   FOR_EVERYONE: 'for_everyone',
-  /** The client proxy reaches the chat server. */
+  /** Says whether the client proxy reaches the chat server. */
   CONNECTED: 'connected',
 } as const
 
@@ -132,7 +132,7 @@ export interface ChatGroup {
   /** User id of the group's administrator. */
   admin?: string
   participant_count?: number
-  /** False once the user has left it. */
+  /** False once the user has left the group. */
   active?: boolean | number
   muted?: boolean | number
   group_type?: string
@@ -150,14 +150,14 @@ export interface PinRecord {
 }
 
 export interface ServerThread {
-  /** That of its root message. */
+  /** The id of the thread's root message. */
   id: string
   session_id: string
   name: string
   origin: string
   unread: number
   muted: boolean
-  /** Its newest reply. */
+  /** The thread's newest reply. */
   message?: MessageRecord
 }
 
@@ -232,7 +232,7 @@ interface Page extends InSession {
 
 /** The fields of each request. Those without a line in `ChatReplies` are answered by events. */
 export interface ChatRequests {
-  /** Without a time: everything. */
+  /** Without a timestamp, the server gives everything. */
   [ChatActions.SYNC]: { timestamp: bigint | null }
   [ChatActions.MODIFIED_MESSAGES]: { modified_since: bigint }
   [ChatActions.FETCH_MESSAGES]: Page
@@ -244,7 +244,7 @@ export interface ChatRequests {
   [ChatActions.SEND_SUBTYPED_MESSAGE]: Content
   [ChatActions.DELIVERED]: OfMessage & { for_event: boolean; msg_timestamp: Timestamp }
   [ChatActions.LIST_DELIVERED]: InSession & { msg_ids: string[]; msg_timestamp?: bigint; thread_id?: string }
-  /** Counts for all earlier messages too. */
+  /** Reports that the user has seen the message and all earlier ones. */
   [ChatActions.SEEN]: OfMessage & { msg_timestamp: bigint; [ChatField.SESSION_READ]: boolean }
   [ChatActions.EDIT_MESSAGE]: Content & { user_id: string }
   /** `user_id` is the author of the message. */

@@ -10,13 +10,13 @@ export const MessageFetchActionIds = {
   THREAD_MORE: 'thread_older_page',
   /** The replies that were missed while the user was away. */
   MODIFIED_SINCE: 'thread_missed',
-  /** Then "_" and the id of the first of a short page of missed replies. */
+  /** Followed by "_" and the id of the first of a short page of missed replies. */
   SYNC_MANAGER_REMAINING: 'thread_remaining',
-  /** Then "_" and the thread's id. */
+  /** Followed by "_" and the thread's id. */
   FETCH_FOR_CACHE: 'fetch_for_cache',
-  /** Then "_" and the JSON text of `threadId` and `sessionId`. */
+  /** Followed by "_" and the JSON text of `threadId` and `sessionId`. */
   THREAD_PARENT_MESSAGE: 'thread_parent_message',
-  /** Then "|" and the id of the reply that has arrived. */
+  /** Followed by "|" and the id of the reply that has arrived. */
   NOTIFICATION: 'thread_notification',
   UNREAD: 'thread_unread',
 } as const
@@ -25,7 +25,7 @@ export const ChatActionIds = {
   FETCH: 'chat_messages_fetch',
   FETCH_MORE: 'chat_messages_fetch_more',
   FETCH_MORE_FOR_SHARED: 'chat_messages_fetch_more_for_shared',
-  /** Then "|" and the id of the message. */
+  /** Followed by "|" and the id of the message. */
   FETCH_REPLIED_MESSAGE: 'fetch_replied_message',
   FETCH_ADDED_SESSION: 'fetch_added_session',
   FETCH_TRANSFORMED_SESSION: 'fetch_transformed_session',

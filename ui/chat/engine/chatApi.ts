@@ -86,7 +86,7 @@ export const ChatAPI = {
     makeChatStateMachineTransition(event)
   },
 
-  // For the session's routing.
+  // The session's routing hands over what the server sends by these.
   ...eventHandlers,
   ...settingHandlers,
   handleConnectionState,

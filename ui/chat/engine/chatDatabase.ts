@@ -2,7 +2,7 @@
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** Work that waits keeps the service that it began with: a later call may give the next user's. */
+/** Work that has to wait keeps the service that it got at first: a later call may give that of the next user. */
 export const database = (): IDatabaseService => DatabaseServiceFactory.get()
 
 /** Once this has resolved, `DatabaseServiceFactory` gives the service of that file and of no other. */

@@ -14,10 +14,10 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** Of a thread. */
+/** A thread, or the message that is its root: both have the same id. */
 type Root = Pick<Message, 'id' | 'session_id'>
 
-/** Whoever deletes a chat here gives up what they have written in it. */
+/** The chats that the user has deleted on this device, and with them what was being written there. */
 const deletedHere = perLink(() => new Set<string>())
 
 export function sessionDelete(session_id: string): void {
@@ -25,7 +25,7 @@ export function sessionDelete(session_id: string): void {
   request(ChatActions.DELETE_SESSION, { session_id })
 }
 
-/** Of an edit what the user has changed, and what it had interrupted. */
+/** The texts in a draft. An edit that changes nothing has none, but may have interrupted another draft. */
 function textsIn({ content, editingMessage, interrupted } = new MessageDraft()): string[] {
   const isUnchanged = editingMessage.id && content === formatMentionMessage(editingMessage.original_content)
   return [...(interrupted ? textsIn(interrupted.draft) : []), isUnchanged ? '' : content.trim()]
@@ -37,11 +37,14 @@ function tellUnsent(sessionId: string, texts: readonly string[]): void {
     toast.error(`${tLabel('common.failed')} ${text}`, { about, timeout: Infinity })
 }
 
-/** Its writer can begin the thread anew from the root, where the text waits, but would hardly look there. */
+/**
+ * Shows the unsent reply of a thread that was deleted. It also waits at the thread's root, from where the user can
+ * begin the thread anew, but would hardly look there.
+ */
 export const tellUnsentReply = ({ id, session_id }: Root): void =>
   tellUnsent(session_id, textsIn(drafts.thread.get(id)))
 
-/** Only the local store knows to which chats they belong. */
+/** The threads in which the user is writing. Only the local store knows to which chats they belong. */
 export async function findThreadsInWork(db: IDatabaseService): Promise<Root[]> {
   const ids = [...new Set([...drafts.thread.keys(), ...drafts.voice.keys()])]
   const roots = await Promise.all(ids.map(async (id) => (await db.getThreadById(id)) ?? db.getById(id)))
@@ -49,7 +52,8 @@ export async function findThreadsInWork(db: IDatabaseService): Promise<Root[]> {
 }
 
 /**
- * Somebody else, or another of the user's devices, may have deleted it: then the notice has what was written.
+ * Forgets what the user was writing in a chat that was deleted. If it was deleted by somebody else, or on another of
+ * the user's devices, a notice shows the texts.
  * @param threads in which something is being written, of whichever chats
  */
 export function giveUpTexts(sessionId: string, threads: readonly Root[] = []): void {

@@ -1,5 +1,5 @@
-// The first texts of a thread that the server has yet to make. Like all that the user writes they outlast the link and
-// the page, and then ask for their thread again.
+// The first replies of a thread that the server has yet to make. Like all that the user writes, they outlast the link
+// and the page; their thread is then asked for again.
 import { ThreadActions } from '#ui/chat/chat.wire.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { messageOf, messageSend, requestFor } from '#ui/chat/engine/outgoing.ts'
@@ -21,15 +21,22 @@ const unansweredIn = (rootId: string): Unanswered<'message'>[] =>
 const firstReplies = (rootId: string): Unanswered<'message'>[] =>
   unansweredIn(rootId).filter(({ threadName }) => threadName !== undefined)
 
-/** Whoever asks for the thread sends the text as soon as it is there. */
+/**
+ * Keeps a reply in case the link or the page ends before its thread is there. The caller asks for the thread, and then
+ * sends the reply.
+ */
 export function keepFirstReply(message: Message, threadName: string): void {
   if (message.isFileUploaded) keepAsked({ ...requestFor(message), threadName })
 }
 
-/** Also those that were given up: the user can still send them again. */
+/**
+ * The replies that wait for the thread of that root, also those that were given up: the user can still send them again.
+ */
 export const keptFirstReplies = (rootId: string): Message[] => firstReplies(rootId).map(messageOf)
 
-/** The thread was deleted before the server had them: their writer can begin it anew with them. */
+/**
+ * Keeps the replies that the server hadn't taken when their thread was deleted: the user can begin it anew with them.
+ */
 export function keepRepliesOfDeleted(rootId: string): void {
   for (const entry of unansweredIn(rootId)) {
     if (entry.threadName !== undefined) continue
@@ -38,11 +45,11 @@ export function keepRepliesOfDeleted(rootId: string): void {
   }
 }
 
-/** The user deletes the thread. */
+/** Forgets the unanswered replies of a thread that the user deletes. */
 export const forgetReplies = (rootId: string): void =>
   markAnswered('message', ...unansweredIn(rootId).map(({ id }) => id))
 
-/** Those whose threads this page has asked for anew. */
+/** The ids of the replies whose threads this page has asked for once more. */
 const repeated = perLink(() => new Set<string>())
 
 export function repeatFirstReply({ id, fields, threadName: name = '' }: Unanswered<'message'>): void {
@@ -59,7 +66,7 @@ emitter.on(
         if (!repeated().delete(entry.id)) continue
         const message = Object.assign(messageOf(entry), { timestamp: nowTimestamp() + BigInt(at) })
         void messageSend(message)
-        // No view has sent it, as if it came from another device.
+        // No view knows of this message yet, so it is told like one from another of the user's devices.
         emitter.emit(ThreadEventsInternal.CARBON_COPY, message)
       }
     }),

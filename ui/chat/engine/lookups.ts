@@ -15,7 +15,7 @@ export const getSortedPinnedSessions = (movedId = ''): ChatSession[] =>
     movedId,
   )
 
-/** Groups, and chats with somebody who is or was in the directory. */
+/** Keeps only groups, and chats with somebody who is or was in the directory. */
 export const filterValidSessions = <Session extends { group?: unknown; remote?: string }>(
   sessions: readonly Session[],
 ): Session[] =>

@@ -17,7 +17,7 @@ async function openChat() {
   return { ...office, id, texts, desk, silence: () => office.sandbox.control.silence(`nora@${domain}`) }
 }
 
-/** Each gives the page on which the user goes on. */
+/** The ways in which a link or a page is lost. Each gives the device on which the user goes on. */
 const losses: Record<string, (desk: Device, office: Office) => Promise<Device>> = {
   'a lost link': (desk) => {
     desk.page.endSession()
@@ -49,7 +49,7 @@ test.for(Object.keys(losses))(
   },
 )
 
-/** On a dead line, of a thread that the server has yet to make. */
+/** Writes the first replies of a thread that the server has yet to make. */
 async function writeFirstReplies() {
   const office = await openOffice()
   const { server } = office
@@ -95,7 +95,7 @@ test('the user is told once of a thread that was wanted too long ago to make it 
     await office.quiet()
   }
   clock.mockRestore()
-  // For each text; the same notice isn't shown twice.
+  // There is one call for each text, but the same notice isn't shown twice.
   const notice = ['The thread could not be created.']
   expect([threads(), told.mock.calls]).toEqual([[], [notice, notice]])
 })

@@ -96,7 +96,7 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
     for (let step = 1; step <= STEPS; step++) {
       const acting = random.pick(devices) as Device
       if (away.has(acting)) {
-        // Nobody waits for its synchronisation: the others go on, and it may be cut again half way.
+        // Nobody waits for the device's synchronisation: the others go on, and it may be cut again half way.
         if (random.chance(0.3) && away.delete(acting)) await acting.connect()
       } else if (random.chance(0.04)) leave(acting)
       else if (random.chance(0.03)) sandbox.control.addFault({ kind: 'delay', ms: 15, times: 3 })

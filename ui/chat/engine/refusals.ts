@@ -1,4 +1,5 @@
-// What the chat server refuses to do comes back to where the user has written it. A refused message stays in its chat.
+// Gives the user's words back when the chat server refuses them: an edit to its composer, a new group to its form. A
+// refused message stays in its chat.
 import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { markAnswered, markLost, unanswered, type Unanswered } from '#ui/chat/engine/unanswered.ts'
@@ -9,13 +10,13 @@ import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
-/** As plain text, unless something else is being written there by now. */
+/** Puts the edited text back into its composer as plain text, unless the user is writing something else there. */
 function returnEdit({ fields: { session_id, thread_id, body } }: Unanswered<'edit'>): void {
   const [kept, place] = thread_id ? [drafts.thread, thread_id] : [drafts.chat, session_id]
   if (!kept.get(place)?.content) kept.set(place, new MessageDraft(formatMentionMessage(body)))
 }
 
-/** Unless the next group is begun by now. */
+/** Puts the group back into the form for new groups, unless the user has begun another one there. */
 export function returnGroup({ fields: { name, participants, group_type } }: Unanswered<'group'>): void {
   const form = useGroupChatStore(pinia)
   if (form.groupChatName || form.selectedGroupParticipants.length > 0) return
@@ -24,7 +25,10 @@ export function returnGroup({ fields: { name, participants, group_type } }: Unan
   form.setParticipants(participants.flatMap((userId) => store.state.contacts?.getByUserId(userId) ?? []))
 }
 
-/** One that only has to wait for the chat server is made after the next synchronisation. */
+/**
+ * Takes the refusal of an edit or a deletion. While the chat server is unavailable, the change waits for the next
+ * synchronisation, and is then asked for again.
+ */
 export function handleChangeRefused(kind: 'edit' | 'deletion', id: string, errorCode: unknown): void {
   if (errorCode === ChatErrorCode.UNAVAILABLE) {
     markLost(kind, id)

@@ -1,4 +1,5 @@
-// Who takes which reply of the chat server. A refused page counts as an empty one, so that nobody waits for ever.
+// Hands each reply of the chat server to what takes it. A refused page counts as an empty one, so that nobody waits for
+// ever.
 import { ChatActions, ChatErrorCode, ThreadActions, type UserMoment } from '#ui/chat/chat.wire.ts'
 import { emitter } from '#ui/chat/engine/emitter.ts'
 import { handleMessageInfoFetched, handleMessagesModified } from '#ui/chat/engine/events/changes.ts'
@@ -38,7 +39,7 @@ const isMember = (value: unknown): value is { user_id: string } => hasForm(value
 const isMoment = (value: unknown): value is UserMoment =>
   hasForm(value, { texts: ['user_id'] }) && isTimestamp(value.timestamp)
 
-/** Success is told by an event. */
+/** A taker that only acts on a refusal, since an event tells of success. */
 const refused =
   (take: (id: string, errorCode: unknown) => void): Take =>
   ({ error_code }, id) =>
@@ -54,7 +55,7 @@ const takers: Record<string, Take> = {
   [ChatActions.FETCH_MESSAGE]: ({ success, error_code, message }, actionid) =>
     handleSingleMessageFetched({
       actionid,
-      // Whoever only says what fails says nothing here.
+      // Some servers leave `success` out and only say what has failed.
       success: success !== false && error_code === undefined,
       ...(isMessageRecord(message) && { message }),
     }),
@@ -100,7 +101,10 @@ const takers: Record<string, Take> = {
 
 const known = new Set<string>([...Object.values(ChatActions), ...Object.values(ThreadActions)])
 
-/** What the user would take for done. Other requests are made by the program, or show by themselves that they failed. */
+/**
+ * Changes of which the user must hear when they are refused, since they would be taken for done. Other requests are
+ * made by the program, or show by themselves that they failed.
+ */
 const changes: readonly string[] = [
   ChatActions.CREATE_GROUP,
   ChatActions.RENAME_GROUP,
@@ -122,14 +126,16 @@ const changes: readonly string[] = [
   ThreadActions.MUTE,
 ]
 
-/** What is made after the next synchronisation. */
+/** Changes that are asked for again after the next synchronisation. */
 const repeated: readonly string[] = [
   ChatActions.EDIT_MESSAGE,
   ThreadActions.EDIT_MESSAGE,
   ChatActions.DELETE_MESSAGES,
 ]
 
-/** What they take away may never have reached the server, or somebody else was faster. */
+/**
+ * Requests that take something away. The server may not find it, since it was never sent or somebody else was faster.
+ */
 const removals: readonly string[] = [
   ChatActions.DELETE_MESSAGES,
   ChatActions.DELETE_SESSION,
@@ -137,7 +143,7 @@ const removals: readonly string[] = [
   ThreadActions.DELETE,
 ]
 
-/** An older server's lack is told elsewhere. */
+/** Whether the user needs no notice of the refusal. What an older server doesn't know is told elsewhere. */
 const needsNoWord = (action: string, errorCode: unknown): boolean =>
   errorCode === ProxyErrorType.UNKNOWN_ACTION ||
   (errorCode === ChatErrorCode.UNAVAILABLE && repeated.includes(action)) ||

@@ -20,7 +20,7 @@ export function request<Action extends keyof ChatRequests>(
   send({ action, ...fields, actionid })
 }
 
-/** Fields that are undefined don't travel. */
+/** Makes an empty text undefined, since undefined fields aren't sent. */
 export const unlessEmpty = (text?: string): string | undefined => (text === '' ? undefined : text)
 
 export const capLimitToServerMax = (count: number): number =>
@@ -43,7 +43,7 @@ export function sendMessageDelivered(event: {
   })
 }
 
-/** Those of the messages that are newer than the boundary, in one request. */
+/** Reports in one request that the messages after the boundary have been delivered. */
 export function sendMessageDeliveredList(
   messages: readonly { id: string; timestamp: Timestamp }[],
   session_id: string,
@@ -85,7 +85,7 @@ export interface ThreadPageRequest {
   actionId: string
   sessionId: string
   threadId: string
-  /** 0 leaves it to the server. */
+  /** With 0 the server decides how many replies it gives. */
   count: number
   lastMsgId?: string
   limitMsgId?: string
@@ -120,7 +120,7 @@ export function fetchGroupParticipants(session_id: string): void {
   request(ChatActions.FETCH_PARTICIPANTS, { session_id }, session_id)
 }
 
-/** Without a timestamp, all that there is. */
+/** Asks for all that has changed since the timestamp; without one, for all that there is. */
 export function fetchSessionsViaFile(timestamp: bigint | null, actionId: string): void {
   request(ChatActions.SYNC, { timestamp }, actionId)
 }

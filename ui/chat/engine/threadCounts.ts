@@ -9,7 +9,7 @@ async function recountThreads(db: IDatabaseService): Promise<void> {
   commit('threads/SET_TOTAL_UNREAD_COUNT', await db.getTotalUnreadCount())
 }
 
-/** Stores the thread, and shows it as it is now. */
+/** Stores the thread, and brings the `threads` module up to it. */
 export async function saveThread(db: IDatabaseService, thread: Thread): Promise<void> {
   await db.updateSingle(thread)
   await dispatch('threads/updateSessionThreadsUnreadCount', [thread])

@@ -17,17 +17,17 @@ type Kind = keyof Requests
 
 export interface Unanswered<Of extends Kind = Kind> {
   kind: Of
-  /** That of the message, or the group's name; the server repeats it when it refuses. */
+  /** The message's id, or the group's name; the server repeats it when it refuses. */
   id: string
   action: Requests[Of]
   fields: ChatRequests[Requests[Of]]
   /** When the user did it, by `serverNow`. */
   time: number
-  /** The server doesn't want it: it stays for the user to see, and is not sent again by itself. */
+  /** The server has refused the request: it stays for the user to see, and is not sent again by itself. */
   isRefused?: boolean
-  /** For a text that waits for its thread: what that is to be called. */
+  /** For a reply that waits for its thread: the name that the thread is to get. */
   threadName?: string
-  /** For a new group: the sessions of its name that there were before. */
+  /** For a new group: the ids of the groups that had its name before. */
   namesakes?: string[]
 }
 
@@ -36,18 +36,18 @@ const isUnanswered = (value: unknown): value is Unanswered =>
 
 const keyOf = ({ kind, id }: Pick<Unanswered, 'kind' | 'id'>) => `${kind} ${id}`
 
-/** Those that went out on this link: its end alone makes them doubtful. */
+/** The requests that were sent on this link and can still be answered. Once it ends they count as lost. */
 const underWay = perLink(() => new Set<string>())
 
 const { read, write } = keptList('chat-unanswered-', isUnanswered)
 
-/** Again as it was, or for the first time. */
+/** Sends the request, for the first time or again after it was lost. */
 export function ask({ kind, id, action, fields }: Unanswered): void {
   underWay().add(keyOf({ kind, id }))
   request(action, fields, id)
 }
 
-/** Takes the place of an earlier request of its kind about the same message. */
+/** Remembers the request, in place of an earlier one of its kind about the same message. */
 export function keepAsked<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): Unanswered<Of> {
   const entry = { ...asked, time: serverNow() }
   write([...read().filter((other) => keyOf(other) !== keyOf(entry)), entry])
@@ -58,7 +58,7 @@ export function keepAsked<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>):
 export const askAndKeep = <Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): void =>
   ask(keepAsked(asked))
 
-/** This page has asked for it, and not another of the user's devices. */
+/** Whether this page has made the request, and not another of the user's devices. */
 export const isAwaited = (kind: Kind, id: string): boolean => underWay().has(keyOf({ kind, id }))
 
 export function markAnswered(kind: Kind, ...ids: string[]): void {
@@ -68,19 +68,19 @@ export function markAnswered(kind: Kind, ...ids: string[]): void {
   if (left.length < list.length) write(left)
 }
 
-/** Without an answer, but on its way no longer: the next synchronisation decides what becomes of it. */
+/** Notes that the request will get no answer on this link: the next synchronisation decides what becomes of it. */
 export const markLost = (kind: Kind, id: string): unknown => underWay().delete(keyOf({ kind, id }))
 
 export function markRefused(kind: Kind, id: string): void {
   write(read().map((entry) => (keyOf(entry) === keyOf({ kind, id }) ? { ...entry, isRefused: true } : entry)))
 }
 
-/** In the order in which the user did it. */
+/** The unanswered requests of one kind, in the order in which the user made them. */
 export const unanswered = <Of extends Kind>(kind: Of): Unanswered<Of>[] =>
   read().filter((entry): entry is Unanswered<Of> => entry.kind === kind)
 
 export const lost = <Of extends Kind>(kind: Of): Unanswered<Of>[] =>
   unanswered(kind).filter((entry) => !underWay().has(keyOf(entry)))
 
-/** At a sign-out. */
+/** Forgets all requests when the user signs out. */
 export const forgetUnanswered = (): void => write([])

@@ -17,7 +17,7 @@ export const ChatGroupType = { STANDARD: 'standard', SHARED: 'shared' } as const
 export interface PinnedMessage extends MessageRecord {
   /** Who pinned it. */
   user_id?: string | null
-  /** When, as decimal text. */
+  /** When it was pinned, as decimal text. */
   pin_timestamp?: string
 }
 
@@ -110,7 +110,7 @@ export class ChatSession {
   }
 }
 
-/** One form for both: the server's, with the message inside, and the stored one. */
+/** Brings a pin into one form: in the server's the message lies inside, in the stored one it doesn't. */
 export function readPin(pin: PinnedMessage | PinRecord): PinnedMessage {
   const timestamp = BigInt(pin.timestamp)
   if (!('message' in pin)) return { ...pin, timestamp }

@@ -25,14 +25,14 @@ const ACTIONS_WITH_TIMES = new Set<unknown>([
   ThreadActions.FETCH_MODIFIED,
 ])
 
-/** A frame has its time in one of these. */
+/** The fields in which a frame can have its time. */
 const WRITTEN_TIMES = ['timestamp', 'modified_since', 'msg_timestamp']
 
-// An escaped quote before the name would make it the end of some other text.
+// Behind an escaped quote the name belongs to a text that quotes JSON, and is no field.
 const TIMESTAMP = /(?<!\\)"timestamp":(\d+)/g
 const SESSION_TIMES = /(?<!\\)"(pinned_timestamp|timestamp|edited_timestamp)":(\d+)/g
 
-/** The same, as far as a number would round them. */
+/** The same fields, only where they have more digits than a number holds. */
 const LONG_TIMES = /(?<!\\)"(pinned_timestamp|timestamp|edited_timestamp)":(\d{16,})/g
 
 const isSet = (value: unknown): boolean => Boolean(value) && value !== '0'
@@ -105,7 +105,7 @@ export class JSONParser {
     return { ...document, sessions }
   }
 
-  /** A list whose messages are records, or texts of records. */
+  /** Reads a list whose messages are records, or texts of records. */
   static parseMessages(text: string): Fields & { messages: Fields[] } {
     const list = JSON.parse(text.replace(TIMESTAMP, '"timestamp":"$1"')) as Fields & { messages: unknown[] }
     const messages = list.messages.map((entry) => {
@@ -117,7 +117,7 @@ export class JSONParser {
   }
 }
 
-/** Fails for what is no whole number. */
+/** Makes a field a bigint. Fails for what is no whole number. */
 function makeExact(record: Fields, name: string): void {
   record[name] = BigInt(record[name] as string)
 }

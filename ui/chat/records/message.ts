@@ -28,7 +28,7 @@ export const MessageStatus = {
 } as const
 export type MessageStatus = (typeof MessageStatus)[keyof typeof MessageStatus]
 
-/** The way of a message. One that was given up may still turn out to have arrived. */
+/** The order in which a message takes its statuses. One that has failed may still turn out to have arrived. */
 const STATUS_ORDER: readonly string[] = ['', 'failed', 'sent', 'delivered', 'seen'] satisfies MessageStatus[]
 
 /** The statuses that may change to this one: receipts can overtake each other, and none takes a message back. */
@@ -55,7 +55,7 @@ export class Message {
   /** The thread that the message replies in; empty for a message of the session's main list. */
   thread_id: string
   thread_root: boolean
-  /** It only stands for a thread without replies, or for a root that is gone. */
+  /** The message only stands for a thread without replies, or for a root that is gone. */
   cache_ignore: boolean
   edited: boolean
   edited_timestamp: Timestamp | null
@@ -63,7 +63,7 @@ export class Message {
   declare reply_msg_id?: string
   /** Outgoing: the `user_ids` that it mentions. Incoming: whether the user is `mentioned`. */
   declare payload?: unknown
-  /** A view has just added it. */
+  /** A view has just added the message, and moves it in. */
   declare animate?: boolean
 
   constructor(record: MessageRecord) {
@@ -91,7 +91,7 @@ export class Message {
     return true
   }
 
-  /** For a message that is on its way from now on. */
+  /** Gives the server its full time for an answer, for a message that leaves only now. */
   restartTimer(): void {
     if (this.isTimed) setTimeout(() => this.failed(serverNow()), MSG_TIMEOUT)
   }
@@ -102,7 +102,10 @@ export class Message {
     return new Message({ id, session_id, type, body, timestamp, reaction_info, thread_id, thread_root })
   }
 
-  /** An upload takes as long as it takes, and says by itself when it fails. */
+  /**
+   * Whether the message fails when the server doesn't answer in time. An upload may take longer, and says by itself
+   * when it fails.
+   */
   get isTimed(): boolean {
     const isUploading = this.isVoiceType && isRecord(this.content) && this.content.content instanceof Blob
     return !this.body.status && !this.deleted && !this.isFileType && !isUploading
@@ -151,13 +154,13 @@ export class Message {
     this.body.content = content
   }
 
-  /** Empty for a file or voice message. */
+  /** The message's text; empty for a file or voice message. */
   get text(): string {
     const { content } = this
     return typeof content === 'string' && !this.isFileType && !this.isVoiceType ? content : ''
   }
 
-  /** None for other kinds, and where the record is broken. */
+  /** The file's record; undefined for other kinds, and where the record is broken. */
   get file(): FileRecord | undefined {
     const { content } = this.body
     return hasTexts(content, 'name') ? (content as FileRecord & typeof content) : undefined
@@ -249,7 +252,7 @@ export class Message {
     if (statusesBefore(status).includes(this.status)) this.status = status
   }
 
-  /** What is left of a message that was deleted. */
+  /** Leaves of the message only that it was deleted. */
   markDeleted(): void {
     this.deleted = true
     this.content = ''
@@ -274,7 +277,7 @@ export class MessagePayload extends Message {
   }
 }
 
-/** Also every message that is read from the local store. */
+/** A reply with a payload. Every message that is read from the local store has this class, too. */
 export class MessageReplyPayload extends MessageReply {
   constructor(record: MessageRecord) {
     super(record)

@@ -20,7 +20,7 @@ export interface EditingMessage {
 export interface VoiceDraft {
   sound?: Blob
   converted?: Blob
-  /** It goes as soon as it is ready. */
+  /** The user has sent the message, which goes as soon as it is converted. */
   isSent?: boolean
 }
 

@@ -39,7 +39,7 @@ test('a voice message is not given up while it is being uploaded', () => {
   )
   vi.advanceTimersByTime(2 * MSG_TIMEOUT)
   expect([voice.status, voice.isFileUploaded]).toEqual(['', false])
-  // The copy that the view hands over shares its body.
+  // The copy that the view hands over shares the message's body.
   const copy = Object.assign(voice.clone(), {
     content: { id: 'f', name: 'a.ogg' },
     timestamp: nowTimestamp(),

@@ -49,7 +49,7 @@ export const asJsonText = (value: unknown): unknown =>
 
 export function isMessageRecord(value: unknown): value is MessageRecord {
   if (!hasForm(value, MESSAGE) || !hasForm(value.body, BODY)) return false
-  // What the server has was sent. Without a status it would count as still on its way out, and fail.
+  // A message that comes from the server was sent. Without a status it would count as still on its way out, and fail.
   value.body.status ||= 'sent'
   return isTimestamp(value.timestamp) && isTimestamp(value.edited_timestamp ?? 0)
 }

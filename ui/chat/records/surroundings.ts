@@ -14,7 +14,7 @@ interface Surroundings {
   translate(key: Parameters<typeof t>[0], named: Record<string, string>): string
   currentUserId(): string
   userById(userId: string): ChatUser | undefined
-  /** Only those who are in the directory. */
+  /** Finds only those who are in the directory. */
   contactById(userId: string): ChatUser | undefined
   sessionById(sessionId: string): ChatSession | undefined
 }

@@ -3,7 +3,7 @@ import { markRaw, reactive } from 'vue'
 
 /** A composer says that its user types at most once in this many milliseconds. */
 export const TYPING_TIMEOUT = 5000
-/** For the next notice to arrive in. */
+/** How much later than that the next notice may arrive, in milliseconds. */
 const TYPING_TIMEOUT_OFFSET = 2000
 
 interface Typist {
@@ -39,7 +39,7 @@ export class TypingState {
     this.queue.push({ user_id: userId, timer })
   }
 
-  /** Takes the oldest out. */
+  /** Takes out the one who has typed longest. */
   front(): Typist | undefined {
     const oldest = this.queue.shift()
     clearTimeout(oldest?.timer)

@@ -29,14 +29,14 @@ import { commit, dispatch } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 import { chunks } from '#ui/storage/tables/connection.ts'
 
-/** Each such batch is one transaction, and short enough not to be felt. */
+/** How many changed messages are stored in one transaction, so that none takes long enough to be felt. */
 const CHANGES_AT_ONCE = 100
 
 export async function handleChatMessageEdited(event: EditEvent): Promise<void> {
   const { msg_id: id, session_id: sessionId, body, subtype, msg_type } = event
   const editedTimestamp = BigInt(event.edited_timestamp ?? event.timestamp)
   const type = subtype || msg_type || MessageType.TEXT
-  // An edit may have no other time.
+  // Other events tell the server's time by their `timestamp`, which an edit may lack.
   noteServerTime(toMilliseconds(editedTimestamp))
   markAnswered('edit', id)
   await dispatch('chat/updateMessageEditStatus', { id, sessionId, body, editedTimestamp, newType: type })
@@ -93,7 +93,10 @@ export async function handleMessageInfoFetched(
 const idsOf = (records: MessageRecord[]) => records.map(({ id }) => id)
 const isDeleted = ({ body }: MessageRecord) => Boolean(body.deleted)
 
-/** What changed while the user was away: thousands of messages, of which most came with the same synchronisation. */
+/**
+ * Applies what happened to older messages while the user was away. There may be thousands, of which most have come with
+ * the same synchronisation.
+ */
 export async function handleMessagesModified(records: MessageRecord[], db: IDatabaseService): Promise<void> {
   for (const some of chunks(records, CHANGES_AT_ONCE)) {
     const stored = new Map((await db.getByIds(idsOf(some))).map((message) => [message.id, message]))
@@ -109,7 +112,7 @@ export async function handleMessagesModified(records: MessageRecord[], db: IData
   }
 }
 
-/** A view may show the old state by now. */
+/** Tells the views what has changed, since they may already show the stored state. */
 function tellDifferences(message: Message, stored?: Message): void {
   const { id, status, type, timestamp } = message
   const editedTimestamp = BigInt(message.edited_timestamp ?? 0)

@@ -28,11 +28,11 @@ export async function applyDeletion(
   if (!msgIds.includes(heldSession(sessionId)?.message?.id ?? '')) return
   const messages = await db.get(sessionId, MSG_COUNT)
   await dispatch('chat/updateLastMessageIfDeleted', { sessionId, msgIds, messages })
-  // The server may have older ones.
+  // The server may have older messages than the local store.
   if (!heldSession(sessionId)?.message) fetchSession(sessionId)
 }
 
-/** As they were before, newest first, without those that were deleted already. */
+/** Reads the messages before they are deleted, newest first, without those that were deleted already. */
 async function readDeleted(
   db: IDatabaseService,
   msgIds: string[],
@@ -51,7 +51,7 @@ export async function handleChatMessagesDeleted(event: ListEvent, db: IDatabaseS
   const { messages, areAllStored } = await readDeleted(db, msgIds)
   await dispatch('chat/updateUnreadCountIfUnreadMessagesDeleted', { sessionId, msgIds, messages })
   await applyDeletion(db, sessionId, msgIds)
-  // Only the server knows whether the others were unread.
+  // Only the server knows whether the messages that aren't stored were unread.
   if (!areAllStored && heldSession(sessionId)?.unread) fetchSession(sessionId)
 }
 

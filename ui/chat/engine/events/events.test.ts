@@ -14,7 +14,7 @@ async function threeDevices() {
   const laptop = await (await office.device('nora')).signIn()
   const tomasz = await (await office.device('tomasz')).signIn()
   nora.api.sessionGroupCreate('Harbour', [tomasz.userId])
-  /** Waits until all three have it and agree with the server. */
+  /** Waits until all three devices agree with the server. */
   const agreed = async () => {
     await office.quiet()
     for (const device of [nora, laptop, tomasz]) await expectAgreement(device, office.server)
@@ -191,7 +191,7 @@ test('events that come twice, late, broken or from a newer server', async () => 
   push('chat_event_delivered', { msg_id: own })
   await nora.settled()
   expect([(await nora.stored(own)).status, nora.session(id).message?.status]).toEqual(['seen', 'seen'])
-  // That he has seen hers says nothing about his.
+  // That Tomasz has seen Nora's message says nothing about his own.
   expect((await nora.stored(msg_id)).status).toBe('sent')
 })
 

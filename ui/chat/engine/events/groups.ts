@@ -24,7 +24,7 @@ import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** By session: that the user was added to it, to be notified once the session is there. */
+/** The notices that the user was added to a group, by session. Each is shown once its session is there. */
 export const addedNotices = perLink(() => new Map<string, Message>())
 
 /** A handler that applies the change once, and records the body that `apply` gives. */
@@ -40,7 +40,7 @@ export const handleGroupCreated = recording(async (event: Events['chat_event_gro
   const group = { name, participant_count, admin, group_type, active: true, muted: false }
   await dispatch('chat/createSession', { id, type: ChatSessionType.GROUP_CHAT, unread: 0, group })
   if (admin === session.currentUserId) {
-    // The user's other devices hear of it, too, and on this one they may have gone on to something else.
+    // The user's other devices hear of the new group, too, and on this one the user may have gone on to something else.
     const isAtForm = currentRoute()?.name === RouteNames.HOME_GROUP_CHAT_TAB && !isWriting()
     const isWaitedFor = isAwaited('group', name) && isAtForm
     markAnswered('group', name)

@@ -1,4 +1,4 @@
-// The door of the chat server's events: each is checked, acknowledged at once where it must be, and applied in its turn.
+// Takes the events of the chat server: each is checked, acknowledged at once where it must be, and applied in its turn.
 import type { ChatServerEvents as Events, RecordedEvent } from '#ui/chat/chatEvents.wire.ts'
 import * as changes from '#ui/chat/engine/events/changes.ts'
 import * as deletions from '#ui/chat/engine/events/deletions.ts'
@@ -19,7 +19,7 @@ import type { ChatEvent } from '#ui/state/engines/ports.ts'
 import { commit } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** What a field holds, whichever event has it. Those that a handler needs are texts otherwise. */
+/** What these fields hold in every event. All others that a handler needs are texts or lists. */
 const FIELDS = {
   maybeTexts: ['from', 'thread_id', 'msg_type', 'subtype', 'reply_msg_id', 'origin', 'group_type'],
   numbers: ['unread', 'participant_count', 'reaction_type'],
@@ -60,7 +60,7 @@ const withTextBody =
   (frame: ChatEvent): Promise<void> =>
     take({ ...frame, body: asJsonText(frame.body) })
 
-/** For an event that stays in its conversation as a message. */
+/** Acknowledges an event that stays in its conversation as a message. */
 const messageSendDelivered = ({ id, session_id, timestamp }: RecordedEvent): void =>
   sendMessageDelivered({ session_id, msg_id: id, msg_type: MessageType.EVENT, timestamp })
 

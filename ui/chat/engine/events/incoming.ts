@@ -20,7 +20,9 @@ import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const REMEMBERED_IDS = 1000
 
-/** The latest ids that arrived: the local store doesn't have the messages of every session. */
+/**
+ * The ids of the latest messages. The local store can't tell which have arrived, since it lacks those of some sessions.
+ */
 const arrived = perLink(() => new Set<string>())
 
 /** Replies whose notification waits for their thread's root, by id. */
@@ -88,7 +90,7 @@ export async function handleMessageReceived(event: MessageEvent, db: IDatabaseSe
   await fileIncomingMessage(message)
 }
 
-/** It was sent here, on a link that has ended, and the server has only now taken it. */
+/** Whether the message was sent from here on a link that has ended, and the server has only now taken it. */
 const isOwnAndLate = ({ msg_id }: MessageEvent) => unanswered('message').some(({ id }) => id === msg_id)
 
 export async function handleMessageCarbonCopy(event: MessageEvent, db: IDatabaseService): Promise<void> {
@@ -114,7 +116,8 @@ export async function handleThreadMessageCarbonCopy(
 export async function handleThreadMessageReceived(event: MessageEvent, db: IDatabaseService): Promise<void> {
   if (!(await isFirstArrival(db, event.msg_id))) return
   const message = constructMessage(event, senderOf(event))
-  // Always: a thread that was read from the local store once is never asked for again.
+  // The reply is stored even if its thread isn't known yet: a thread that was fetched once is read from the local store
+  // alone.
   await db.add(message)
   const thread = await db.getThreadById(message.thread_id)
   if (!thread) return

@@ -14,7 +14,7 @@ import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const { DELIVERED, SEEN } = MessageStatus
 
-/** By session: a message that the user saw on another device before it arrived here. */
+/** By session: the id of a message that the user saw on another device before it arrived here. */
 export const lastCarbonSeenMsgIdBySession = perLink(() => new Map<string, string>())
 
 export async function handleMessageStatusChanged(change: {
@@ -79,7 +79,7 @@ async function applyRead(db: IDatabaseService, read: Omit<CarbonSeenEvent, 'time
     id,
     status: SEEN,
     isLocalSeen: true,
-    // With the thread's id it says that all of the thread is read.
+    // The thread's id says that all of the thread is read.
     ...(threadId && unread === 0 && { threadId }),
   })
 }

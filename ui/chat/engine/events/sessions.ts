@@ -28,7 +28,7 @@ export async function handleSessionCreated(event: Events['chat_event_session_cre
   const fields = { ...event, id: event.session_id, type: ChatSessionType.SINGLE_CHAT }
   const record = event.session ?? fields
   if (!isSessionRecord(record)) return
-  // Somebody may have asked twice.
+  // The session is there already if somebody has asked for it twice.
   if (!heldSession(record.id)) await dispatch('chat/createSession', record)
   const session = heldSession(record.id)
   if (session) emitter.emit('chat_session_created', session)
@@ -40,7 +40,7 @@ export async function handleSessionsDeleted({ sessions }: { sessions: string[] }
   await dispatch('threads/loadThreadTotalUnreadCount')
 }
 
-/** Those above the session have moved with it. */
+/** Stores the pinned session and those above it, which have moved with it. */
 async function updatePinnedSessionDatabase(db: IDatabaseService, sessionId: string): Promise<void> {
   const pinned = getSortedPinnedSessions(sessionId)
   await db.insertSessions(pinned.slice(0, pinned.findIndex(({ id }) => id === sessionId) + 1))
@@ -58,7 +58,7 @@ export async function handleSessionUnpinned(event: SessionEvent, db: IDatabaseSe
   await storeHeld(db, event.session_id)
 }
 
-/** The list has moved ahead of the server's answer, and goes back to the stored order. */
+/** Puts the pinned sessions back into their stored order: the list had changed before the server refused. */
 export async function handleSessionPinReorderError(db: IDatabaseService): Promise<void> {
   for (const { id } of getSortedPinnedSessions())
     await dispatch('chat/setSessionPinned', {
@@ -67,7 +67,7 @@ export async function handleSessionPinReorderError(db: IDatabaseService): Promis
     })
 }
 
-/** Takes the server's word on a session and its threads. None for a chat with somebody unknown. */
+/** Takes the server's record of a session and its threads. Gives no session for a chat with somebody unknown. */
 async function takeSession(record: ServerSession, db: IDatabaseService): Promise<ChatSession | undefined> {
   if (filterValidSessions([record]).length === 0) return undefined
   const { id } = record
@@ -82,7 +82,7 @@ async function handleSessionUserHasBeenAddedToFetched(
   db: IDatabaseService,
 ): Promise<void> {
   const { id } = record
-  // What is left of an earlier membership would lie before a gap.
+  // Messages from an earlier membership go, since those of the time in between would be missing after them.
   await dispatch('chat/deleteSessions', { sessions: [id], skipSelectFirst: true })
   const session = await takeSession(record, db)
   if (!session) return

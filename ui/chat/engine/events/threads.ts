@@ -14,7 +14,7 @@ import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** In the local store, and where the message is the pinned one. */
+/** Marks a message as the root of a thread, or as none, in the local store and in the session's pinned message. */
 const settingThreadRoot =
   (isRoot: boolean) =>
   async (db: IDatabaseService, sessionId: string, id: string): Promise<void> => {
@@ -37,14 +37,14 @@ export async function handleThreadCreated(
   emitter.emit(ThreadEventsInternal.CREATED, thread)
 }
 
-/** A reply that nobody has sent, or that came too late. */
+/** Whether the user is still writing a reply in the thread, or has sent one that came too late. */
 function isReplyWaiting(rootId: string): boolean {
   const { content = '', clipboardFiles = [] } = drafts.thread.get(rootId) ?? {}
   const isDrafted = content.trim() !== '' || clipboardFiles.length > 0 || drafts.voice.has(rootId)
   return isDrafted || keptFirstReplies(rootId).length > 0
 }
 
-/** A panel with such a reply stays: it can begin the thread anew. */
+/** Removes the thread. Its panel stays open while a reply waits there, since that can begin the thread anew. */
 export async function handleThreadDeleted(
   { session_id, thread_id }: Pick<ThreadEvent, 'session_id' | 'thread_id'>,
   db: IDatabaseService,
@@ -52,7 +52,7 @@ export async function handleThreadDeleted(
   await db.deleteSingle(thread_id)
   await db.clearFromThread(thread_id)
   await unmarkMessageAsThreadParent(db, session_id, thread_id)
-  // Whoever answers or edits one of its replies learns that it is gone.
+  // A composer in which one of the thread's replies is answered or edited shows that it is gone.
   const quoted = [...store.state.chat.cachedRepliedMessages.values()]
   const gone = quoted.flatMap((message) => (message?.thread_id === thread_id ? message.id : []))
   await dispatch('chat/updateCachedRepliedMessageIfDeleted', gone)
@@ -91,7 +91,7 @@ export async function handleThreadUnmuted({ thread_id }: ThreadEvent, db: IDatab
   await dispatch('threads/markThreadAsUnmuted', thread_id)
 }
 
-/** Takes the server's word on the thread, and keeps what only this client knows of it. */
+/** Takes the server's record of the thread, and keeps what only this client knows of it. */
 async function handleExistingThreadModified(
   db: IDatabaseService,
   { message, ...record }: ServerThread,
@@ -99,14 +99,14 @@ async function handleExistingThreadModified(
   const thread = new Thread(Object.assign((await db.getThreadById(record.id)) ?? {}, record))
   if (isMessageRecord(message) && !(await db.getById(message.id))) {
     await forgetRepliesBelowGap(db, thread)
-    // Whatever lies between it and the stored ones is fetched when the thread is opened.
+    // The replies between this one and the stored ones are fetched when the thread is opened.
     Object.assign(thread, { hasNewMessagesSinceLastSync: true, numOfNewMessagesSinceLogin: 0 })
     await db.add(MessageFactory.createMessage({ ...message, thread_id: thread.id }))
   }
   await saveThread(db, thread)
 }
 
-/** A new one is a thread of which this client knows nothing yet. */
+/** A new thread is taken like a modified one of which this client knows nothing yet. */
 export async function handleNewOrModifiedThreads(
   db: IDatabaseService,
   records: ServerThread[],

@@ -46,7 +46,7 @@ const readNewest = (db: IDatabaseService, { id, unread }: ChatSession): Promise<
 
 const ahead = perLink<{ read?: { turn: number; id: string; page: Message[] } | undefined }>(() => ({}))
 
-/** For a session that is about to be opened: the store is read while the user still holds the button down. */
+/** Reads the newest page of a session that is about to be opened, while the user still holds the button down. */
 export const messagesReadAhead = (session: ChatSession): Promise<void> =>
   inTurn('a page that may be wanted', async (db, turn) => {
     const own = ahead()
@@ -109,8 +109,8 @@ export async function handleMessagesFetched(
   // The server's newest page lacks what has never reached it.
   if (actionId === ChatActionIds.FETCH)
     messages.push(...unsentIn(sessionId).filter(({ id }) => !records.some((record) => record.id === id)))
-  // The sender hears only of what is stored; the reader gets the page in any case. Stored after a refusal, what was never
-  // sent would pass for the session's whole history.
+  // Only messages that are stored are reported as delivered; the view gets the page in any case. A refused page isn't
+  // stored: it holds only messages that were never sent, which would pass for the session's whole history.
   const isStored =
     !isRefused &&
     (await db.addMultiple(messages).then(

@@ -1,5 +1,5 @@
-// A page shows the newest reply under each of its thread roots, and is held back until it has them: rows that grow
-// later would move what the user reads.
+// Adds to a page of a session the newest reply of each thread in it. The page is held back until it has them: rows that
+// grow later would move what the user reads.
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { askForThreadPage } from '#ui/chat/engine/fetching/threadPages.ts'
@@ -25,7 +25,7 @@ async function addStoredPreviews(
   }
 }
 
-/** Resolves when the server's answers are stored, or too late. */
+/** Asks for the newest reply of each thread. Resolves when the answers are stored, or when they take too long. */
 function threadMessagesFetchForCache(roots: Message[]): Promise<void> {
   const missing = new Set(roots.map(({ id }) => id))
   return new Promise((resolve) => {
@@ -65,7 +65,7 @@ async function cacheSessionChatMessages(
   }
   const link = currentLink()
   void threadMessagesFetchForCache(bare).then(() => {
-    // Nobody waits for it on a later link.
+    // Nobody waits for this page on a later link.
     if (link !== currentLink()) return
     void inTurn('a page that was held', async (current) => {
       if (current === db) release((await addStoredPreviews(db, await refresh())).rows)

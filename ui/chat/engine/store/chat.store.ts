@@ -28,7 +28,7 @@ const isMuted = ({ features }: ChatState, { group }: ChatSession): boolean =>
   features.muteGroupEnabled && !!group?.muted
 const unreadOf = (sessions: ChatSession[]): number => sessions.reduce((sum, { unread }) => sum + unread, 0)
 const hasUnread = computedPerItem(({ unread }: ChatSession) => unread > 0)
-/** The getter: all that counts or lists what is unread shares its one pass over the chats. */
+/** All that counts or lists unread chats reads the getter, and so shares its one pass over the chats. */
 const unreadSessions = (): ChatSession[] => store.getters['chat/unreadSessions']
 
 function describeUnread(state: ChatState, session: ChatSession): UnreadEntry {
@@ -60,7 +60,7 @@ export const chat = {
       new Map(state.sessions.map((session) => [session.id, session])),
     typingBySessionId: (state: ChatState): ReadonlyMap<string, TypingState> =>
       new Map(state.sessionsTyping.map((typing) => [typing.session_id, typing])),
-    /** It raises no notifications and stays out of the total that draws attention. */
+    /** A muted session raises no notifications and stays out of the total that draws attention. */
     isSessionMuted:
       (state: ChatState) =>
       (session: ChatSession): boolean =>

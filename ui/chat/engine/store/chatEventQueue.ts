@@ -3,7 +3,7 @@ import { timeOf } from '#ui/chat/engine/eventTime.ts'
 import { FifoQueue } from '#ui/foundation/lists/fifoQueue.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
-/** Takes a reply, as the function that it waits in. */
+/** A reply that waits, as the function that will take it. */
 type HeldReply = () => void
 
 export class ChatEventQueue extends FifoQueue<CvpEvent | HeldReply> {

@@ -20,13 +20,13 @@ export const chatState = () => ({
   sessionsTyping: [] as TypingState[],
   /** Up to where the chat is synchronised. */
   sessionsTimestamp: null as bigint | null,
-  /** The same as it was found at this sign-in. */
+  /** The `sessionsTimestamp` that was stored before this sign-in. */
   previousSessionsTimestamp: null as bigint | null,
   // A proxy could not reach the queue's private fields.
   pendingChatEvents: markRaw(new ChatEventQueue(['chat_event_typing', 'chat_event_connection_state'])),
   /** The messages that replies quote; null for one that can't be had. */
   cachedRepliedMessages: new Map<string, Message | null>(),
-  /** Playable object addresses by message id. The cache owns them. */
+  /** The object URLs of voice messages, by message id. They are revoked when they leave the cache. */
   cachedVoiceMessages: new Map<string, string>(),
   pendingJumpMessage: null as JumpTarget | null,
   playingVoiceMessageId: '',
@@ -39,7 +39,10 @@ export const chatState = () => ({
 
 export type ChatState = ReturnType<typeof chatState>
 
-/** For changing it. The search goes behind Vue's proxies, since chats come by the thousand. */
+/**
+ * Finds a session whose changes the views will see. The search goes behind Vue's proxies, since chats come by the
+ * thousand.
+ */
 export function findSession({ sessions }: Readonly<ChatState>, id: string): ChatSession | undefined {
   return sessions[toRaw(sessions).findIndex((session) => session.id === id)]
 }

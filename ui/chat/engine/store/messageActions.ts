@@ -26,7 +26,10 @@ interface Edit {
 
 const lastOf = ({ state }: Context, sessionId: string) => findSession(state, sessionId)?.message
 
-/** Alone it would pass for its session's whole history, which only a new session's first one is. */
+/**
+ * Stores a new message. It is left out where nothing of its session's history is stored: alone it would pass for the
+ * whole, which only a new session's first message is.
+ */
 async function storeNew({ state }: Context, message: Message): Promise<void> {
   const session = findSession(state, message.session_id)
   const isFirst = session && !session.message
@@ -39,7 +42,7 @@ function updateSesionLastMessageAndIncrementUnread({ commit }: Context, message:
 }
 
 export const messageActions = {
-  /** These store first, so that a view which sees the new last message finds it. */
+  /** The actions that add a message store it first, so that a view which sees the new last message finds it. */
   async createOutgoingMessage(context: Context, message: Message): Promise<void> {
     await storeNew(context, message)
     context.commit('UPDATE_SESSION_LAST_MESSAGE', message)
@@ -57,7 +60,7 @@ export const messageActions = {
 
   updateSesionLastMessageAndIncrementUnread,
 
-  /** Messages that are stored. */
+  /** Updates messages that are stored already. */
   async updateMessages(context: Context, messages: Message[]): Promise<void> {
     for (const message of messages)
       if (lastOf(context, message.session_id)?.id === message.id)
@@ -75,8 +78,8 @@ export const messageActions = {
   },
 
   /**
-   * For the message and the earlier ones of one side: what others report is about the user's own messages, and what
-   * the user has seen (`incoming`) about theirs.
+   * Changes the status of the message and of the earlier ones from the same side: what others report is about the
+   * user's own messages, and what the user has seen (`incoming`) is about those of the others.
    */
   async updateMessageStatusCumulative(
     context: Context,

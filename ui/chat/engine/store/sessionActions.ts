@@ -38,7 +38,7 @@ export const sessionActions = {
 
   async createSession({ commit }: Context, record: ChatSessionRecord): Promise<void> {
     const session = new ChatSession(record)
-    // First, since it fails once the user is gone, whose session must not stay for the next.
+    // This comes first, since it fails once the user is gone, whose session must not stay for the next one.
     const db = database()
     commit('UPSERT_SESSION', session)
     commitRoot('conversationsPushChatSession', session)
@@ -66,7 +66,7 @@ export const sessionActions = {
       ids.flatMap((id) => [db.clear(id, true), db.deleteAllFromSession(id), db.clearParticipants(id)]),
     )
     const shown = ids.map((id) => findSession(state, id)).find((held) => held && isOnScreen(held))
-    // The others leave the list first, so that none of them is opened in its place.
+    // The other deleted sessions leave the list first, so that none of them is opened in place of the one on screen.
     commitRoot(
       'conversationsDeleteChatSessions',
       ids.filter((id) => id !== shown?.id),
@@ -90,7 +90,7 @@ export const sessionActions = {
     added: { session_id: string; participants: string[] },
   ): Promise<void> {
     commit('INCREMENT_SESSION_PARTICIPANTS', added)
-    // A list that held only the new ones would pass for the whole.
+    // Where no members are stored, none are added: a list of only the new ones would pass for the whole.
     if ((await ParticipantSQLiteService.get(added.session_id)).length === 0) return
     const rows = added.participants.map((user_id) => ({ user_id }))
     await ParticipantSQLiteService.addMultiple(added.session_id, rows)

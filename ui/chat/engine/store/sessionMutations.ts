@@ -32,7 +32,10 @@ const typingOf = ({ sessionsTyping }: ChatState, id: string) =>
   toRaw(sessionsTyping).find(({ session_id }) => session_id === id)
 
 export const sessionMutations = {
-  /** Replaces those that it holds and adds the others. Each list is assigned once, so views compute once. */
+  /**
+   * Replaces the sessions that the module holds, and adds the others. Each list is assigned once, so views compute
+   * once.
+   */
   UPDATE_SESSIONS(state: ChatState, records: readonly ChatSessionRecord[]): void {
     if (records.length === 0) return
     const sessions = new Map(toRaw(state.sessions).map((session) => [session.id, session]))
@@ -78,7 +81,7 @@ export const sessionMutations = {
     change(state, to.sessionId, (session) => {
       const { message } = session
       if (!message) return
-      // Made anew, since the content of a file is decoded on the way.
+      // The message is made anew, since the content of a file is decoded on the way.
       const body = { ...message.body, content: to.body }
       session.message = MessageFactory.createMessage(Object.assign({}, message, { type: to.newType, body }))
     })

@@ -18,9 +18,9 @@ interface Panel {
 }
 
 interface ThreadsState extends Panel {
-  /** Over all threads; null until it was loaded. */
+  /** The number of unread replies in all threads; null until it was loaded. */
   totalUnreadCount: number | null
-  /** By thread id, for those with anything unread. */
+  /** The number of unread replies by thread id, without the threads that have none. */
   sessionsThreadIdUnreadCountMap: Map<string, number>
 }
 
@@ -120,7 +120,7 @@ export const threads = {
       (state: ThreadsState) =>
       (threadId: string): number =>
         state.sessionsThreadIdUnreadCountMap.get(threadId) ?? 0,
-    /** A function, since the store would give the first answer for ever. */
+    /** The getter gives a function, since the store would keep the first answer for ever. */
     getThreadsUnreadMessages: () => async (): Promise<Thread[]> =>
       (await database().getAll()).filter(({ unread }) => unread > 0),
   },

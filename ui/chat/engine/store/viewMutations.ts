@@ -35,7 +35,8 @@ export const viewMutations = {
     state.previousSessionsTimestamp = timestamp
   },
 
-  // Neither needs the session: a composer saves while it unmounts, which is after the reset.
+  // Drafts are kept without looking for their session: a composer saves while it unmounts, when the store has been
+  // reset.
   UPDATE_DRAFT_MESSAGE(_: ChatState, to: { session_id: string; draft_message: MessageDraft }): void {
     drafts.chat.set(to.session_id, to.draft_message)
   },

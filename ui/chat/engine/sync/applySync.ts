@@ -22,16 +22,17 @@ const SESSIONS_AT_ONCE = 100
 
 interface Pass {
   db: IDatabaseService
-  /** Up to where the records reach. */
+  /** The time up to which the records reach. */
   timestamp: bigint
-  /** They are all that there is, not what has changed. */
+  /** The records are all that there is, not only what has changed. */
   isFromStart: boolean
   signal: AbortSignal
 }
 
 /**
- * Thousands at once would hold up the page. Those at the top of the list come first, so that no row moves. Only the
- * link's end stops it: the sessions are stored by now, and no later pass would bring them again.
+ * Shows the sessions a part at a time, since thousands at once would hold up the page. Those at the top of the list
+ * come first, so that no row moves. Only the link's end stops it: the sessions are stored already, and no later pass
+ * would bring them again.
  */
 export async function showInSlices(
   sessions: readonly ChatSession[],
@@ -54,7 +55,7 @@ async function dropWhatIsGone(
   { db, isFromStart }: Pass,
   { sessions, deletedSessions }: SyncRecords,
 ): Promise<void> {
-  // Should this pass break off, the next must not build on what is thrown away here.
+  // If this pass breaks off, the next one must ask for everything, since the stored chats are thrown away here.
   if (isFromStart) commit('chat/UPDATE_SESSION_TIMESTAMP', null)
   const coming = new Set(sessions.map(({ session }) => session.id))
   const gone = isFromStart ? store.state.chat.sessions.map(({ id }) => id) : deletedSessions
@@ -63,7 +64,7 @@ async function dropWhatIsGone(
     gone.filter((id) => !coming.has(id)),
   )
   if (isFromStart) await db.clearChats()
-  // Deleted and begun anew while the user was away.
+  // These chats were deleted and begun anew while the user was away.
   else
     await dispatch('chat/deleteSessions', {
       sessions: gone.filter((id) => coming.has(id)),
@@ -79,7 +80,7 @@ async function saveMessages({ db, signal }: Pass, { messages }: SyncRecords): Pr
   signal.throwIfAborted()
 }
 
-/** What was deleted in the sessions that are stored already, and who has come or gone. */
+/** Removes what was deleted in sessions that are stored already, and the lists of members that have changed. */
 async function handleMessagesUpdated({ db, signal }: Pass, changes: SessionChange[]): Promise<void> {
   for (const { session, threads, deletedThreads, deletedMessages } of changes) {
     const { id, group } = session
@@ -107,7 +108,7 @@ async function handleSessionsFetched(pass: Pass, changes: SessionChange[]): Prom
       }),
   )
   const withNews = sessions.filter(hasNews)
-  // Making thousands of records is a task's work.
+  // The records above may be thousands, which is enough for one task.
   await nextTask()
   signal.throwIfAborted()
   await db.updateMultipleAndSaveTimestamp(sessions, timestamp)

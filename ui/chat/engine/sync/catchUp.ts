@@ -4,7 +4,10 @@ import { fetchSession, request } from '#ui/chat/engine/senders.ts'
 import { repeatLostChanges } from '#ui/chat/engine/sync/repeating.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** Stored until the answer is applied: the link may end after the pass has moved its own timestamp on. */
+/**
+ * The setting with the time since which changes to older messages are missing. It is stored until they are applied: the
+ * link may end after the pass has moved its own timestamp on.
+ */
 const OWED_SINCE = 'chat-changes-owed-since'
 
 export async function rememberOwedChanges(db: IDatabaseService, since: bigint): Promise<void> {

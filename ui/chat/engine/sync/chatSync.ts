@@ -34,7 +34,7 @@ interface Pass {
   actionId: string
   isFull: boolean
   since: bigint | null
-  /** Ends it, and its timer. */
+  /** Stops the work of the pass. */
   stop: AbortController
   timer?: ReturnType<typeof setTimeout>
 }
@@ -62,15 +62,18 @@ const readStored = (db: IDatabaseService): Stored => ({
   sessions: db.getAllSessions(),
 })
 
-/** Read while the sign-in was still under way; nothing writes to the store before it has succeeded. */
+/**
+ * What was read from the local store while the sign-in was still under way: nothing writes to it before that has
+ * succeeded.
+ */
 let readAhead: Stored | undefined
 
 export function readStoredAhead(db: IDatabaseService): void {
-  // Where the file opens slowly, the first pass has read it by now.
+  // Where the database opens slowly, the user is signed in by now, and the first pass reads it.
   if (!session.currentUserId) readAhead = readStored(db)
 }
 
-/** What the first pass finds done. */
+/** The work that was done before the first pass, and that it needn't do again. */
 interface Ahead {
   stored?: Stored | undefined
   isAsked?: boolean
@@ -82,9 +85,10 @@ const ahead = perLink<Ahead>(() => ({}))
 const actionIdOf = (passes: number) => `sync_${passes}`
 
 /**
- * For the time until the directory is there, which takes a large company's PBX a while. Nothing changes the stored
- * sessions before the first pass. Resolves when the server has been asked for what has changed; who has nothing stored
- * would only make it put together everything before it answers anything else.
+ * Begins the first pass while the directory is still on its way, which takes a large company's PBX a while. The stored
+ * sessions can be read already, since nothing changes them before the first pass. Resolves when the server has been
+ * asked for what has changed. Where nothing is stored it isn't asked: it would put together everything before it
+ * answers anything else.
  */
 export async function prepareSync(): Promise<void> {
   const own = ahead()
@@ -92,8 +96,8 @@ export async function prepareSync(): Promise<void> {
   const stored = readAhead?.db === db ? readAhead : readStored(db)
   readAhead = undefined
   const timestamp = await stored.timestamp
-  // Once the server is asked, they would come behind the thousands of frames with which it begins. A failure is the
-  // first pass's.
+  // The stored sessions are read before the server is asked: they would have to wait behind the thousands of frames
+  // with which it begins. If reading them fails, the first pass says so.
   await stored.sessions.catch(() => undefined)
   if (own !== ahead()) return
   own.stored = stored
@@ -114,7 +118,7 @@ async function takeStored(db: IDatabaseService, signal: AbortSignal): Promise<Ch
   return stored
 }
 
-/** The work's failure is the pass's. */
+/** Does one step of the pass in its turn. If the step fails, so does the pass. */
 function step(pass: Pass, work: (db: IDatabaseService) => Promise<void>): Promise<void> {
   return inTurn('the synchronisation', async (db) => {
     if (pass === running) await work(db).catch((error: unknown) => fail(pass, error))
@@ -137,8 +141,9 @@ function startPass(isFull: boolean): void {
     pass.since = isFull ? null : store.state.chat.sessionsTimestamp
     if (isFull || !isAsked) fetchSessionsViaFile(pass.since, actionId)
     if (pass.actionId) pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
-    // While the server looks for what has changed. Its answer takes a later turn. With every slice all that follows the
-    // sessions is worked out again, and the user waits for the last one.
+    // The stored sessions are shown while the server looks for what has changed; its answer takes a later turn. The
+    // slices are large, since all that follows the sessions is worked out again with each, and the user waits for the
+    // last one.
     await showInSlices(stored, STORED_AT_ONCE)
   })
   if (answer) void handleFileSync(answer)
@@ -161,7 +166,10 @@ function fail(pass: Pass, error: unknown, isServerDown = false): void {
   pass.timer = setTimeout(() => startPass(pass.isFull), delay)
 }
 
-/** Once for each sign-in, as soon as the directory is there: a chat with somebody unknown is dropped for good. */
+/**
+ * Starts the first pass, once for each sign-in. The directory has to be there: a chat with somebody unknown is dropped
+ * for good.
+ */
 export function syncSessions(): void {
   if (sync().passes > 0) return
   if (!store.getters.isChatDisabled && store.state.contacts) startPass(false)
@@ -177,7 +185,7 @@ export const triggerFullSync = (): void => startPass(true)
 /** The client proxy has lost the chat server, or has it again. */
 export function handleConnectionState(event: Record<string, unknown>): void {
   if (sync().passes === 0) return
-  // Without a plain no the chat server may well be there: a pass finds out.
+  // Unless the event plainly says no, the chat server may be there: a pass finds out.
   if (hasForm(event, { flags: [ChatField.CONNECTED] }) && event[ChatField.CONNECTED] === false) {
     stopSync()
     releaseReplies()
@@ -191,7 +199,7 @@ async function* getSessionsViaFile(reply: Record<string, unknown>): AsyncGenerat
   if (file === undefined) yield { deletedSessions: [] }
   else if (hasForm(file, { texts: ['id'] }))
     yield* syncSlices(await FileSharingModule.downloadSyncFile(file as { id: string }), session.currentUserId)
-  // To pass for no news would lose what is in it.
+  // If the answer passed for one without news, what is in the file would be lost.
   else throw new Error('The file has no id')
 }
 
@@ -207,14 +215,14 @@ async function handleSessionsFileFetch(
 
   await step(pass, async (db) => {
     async function finish(): Promise<void> {
-      // Before the views read what is stored.
+      // Lost messages are stored before the views read what is there.
       await sendLostMessages(db)
       signal.throwIfAborted()
       sync().failures = 0
       makeChatStateMachineTransition('SAVE_SYNC')
       replay(timestamp)
     }
-    // What is stored is all that there is: it shows at once, and the notes about the pass follow.
+    // Where nothing has changed, the stored chats are complete: they show at once, and the notes about the pass follow.
     const isUpToDate = pass.since && records.sessions.length + records.deletedSessions.length === 0
     if (isUpToDate) await finish()
     if (pass.since) await rememberOwedChanges(db, pass.since)
@@ -240,7 +248,7 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
     holdReplies()
   }
   if (!pass?.actionId) return
-  // What has changed must never pass for all that there is.
+  // A file with only what has changed must never pass for one with all that there is.
   if (reply.actionid ? reply.actionid !== pass.actionId : pass.isFull) return
   holdReplies()
   pass.actionId = ''
@@ -251,6 +259,6 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
   }
   const slices = getSessionsViaFile(reply)
   await handleSessionsFileFetch(pass, BigInt(reply.timestamp), slices)
-  // A pass that has broken off leaves its reader running.
+  // This ends the reader of the file, which is still running if the pass has broken off.
   await slices.return(undefined)
 }

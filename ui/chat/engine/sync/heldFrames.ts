@@ -1,24 +1,31 @@
-// What arrives during a synchronisation. Its file holds the server's state at one moment: what the server tells later
-// waits until that is applied, and then follows in the order in which it came. So nothing is counted twice or missed.
+// Holds back what arrives during a synchronisation. Its file holds the server's state at one moment: what the server
+// tells later waits until that is applied, and then follows in the order in which it came. So nothing is counted twice
+// or missed.
 import { idsOf } from '#ui/chat/records/serverRecords.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
 import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Their time isn't the moment of a change that the file holds, or a view waits for them. */
+/**
+ * Events that are applied even where they are older than the file: their time isn't that of a change which the file
+ * holds, or a view waits for them.
+ */
 const ALWAYS_REPLAYED = /_(session_pinned|session_unpinned|session_created|msg_sent)$/
 
 const holding = perLink(() => ({ events: true, replies: false }))
 
-/** From the sign-in until the sessions are stored, events wait in `pendingChatEvents`. */
+/** Whether events wait in `pendingChatEvents`, as they do from the sign-in until the sessions are stored. */
 export const isSyncing = (): boolean => holding().events
 
 export function holdEvents(): void {
   holding().events = true
 }
 
-/** From the answer on that names the file. Earlier replies are older than the file, and go before it. */
+/**
+ * Holds replies back from the moment when the server has named the file. Earlier replies are older than the file, and
+ * go before it.
+ */
 export function holdReplies(): void {
   holding().replies = true
 }
@@ -35,7 +42,7 @@ function takeHeld() {
   return frames
 }
 
-/** The file won't be applied: the next one is newer than they are. */
+/** Hands on the replies that waited for a file which won't be applied: the next file is newer than they are. */
 export function releaseReplies(): void {
   if (!holding().replies) return
   holding().replies = false
@@ -44,7 +51,9 @@ export function releaseReplies(): void {
     else store.state.chat.pendingChatEvents.enqueue(frame)
 }
 
-/** What happened up to the file's time is in the file; applied again it would count twice. */
+/**
+ * Applies what was held back, except for events up to the file's time: the file has them, and they would count twice.
+ */
 export function replay(upTo: bigint): void {
   Object.assign(holding(), { events: false, replies: false })
   const frames = takeHeld()

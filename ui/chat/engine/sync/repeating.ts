@@ -1,5 +1,5 @@
-// What was lost with a link or a page: after a synchronisation the local store tells what the server has of it. The rest
-// is asked again, or the user is told.
+// Finds out what was lost with a link or a page. After a synchronisation the local store tells what the server has; the
+// rest is asked for again, or the user is told.
 import { giveUpTexts } from '#ui/chat/engine/deletedChats.ts'
 import { repeatFirstReply } from '#ui/chat/engine/firstReplies.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
@@ -13,7 +13,10 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** An older message may not be true any more: it says that it wasn't sent, and its writer decides. */
+/**
+ * How long a lost message is sent again by itself. An older one may no longer be true: it says that it wasn't sent, and
+ * its writer decides.
+ */
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000
 
 export async function sendLostMessages(db: IDatabaseService): Promise<void> {
@@ -31,14 +34,14 @@ export async function sendLostMessages(db: IDatabaseService): Promise<void> {
     if (entry.threadName !== undefined && !(await db.getThreadById(message.thread_id))) {
       if (isDue) repeatFirstReply(entry)
       else if (!entry.isRefused) {
-        // It shows only where the thread was to begin, so the user is told, once.
+        // The reply shows only where its thread was to begin, so the user is told, once.
         markRefused('message', entry.id)
         toast.error(t('chat.thread-not-created'))
       }
       continue
     }
     if (isDue) {
-      // It comes after all that has arrived meanwhile.
+      // The message comes after all that has arrived meanwhile.
       message.timestamp = nowTimestamp() + BigInt(at)
       message.status = MessageStatus.SENDING
       outbox().set(entry.id, message)
@@ -49,14 +52,16 @@ export async function sendLostMessages(db: IDatabaseService): Promise<void> {
   }
 }
 
-/** Somebody may have edited the message later, on another device. */
+/** Whether a later change, perhaps on another device, makes the lost one pointless. */
 async function isOutdated(db: IDatabaseService, { kind, id, time }: Unanswered): Promise<boolean> {
   const stored = await db.getById(id)
   if (!stored) return false
   return stored.deleted || (kind === 'edit' && toMilliseconds(stored.edited_timestamp ?? 0) > time)
 }
 
-/** Once it is known what happened to older messages while the user was away. */
+/**
+ * Asks again for lost edits and deletions, once it is known what happened to older messages while the user was away.
+ */
 export async function repeatLostChanges(db: IDatabaseService): Promise<void> {
   for (const entry of [...lost('edit'), ...lost('deletion')])
     if (!heldSession(entry.fields.session_id) || (await isOutdated(db, entry)))
@@ -64,7 +69,10 @@ export async function repeatLostChanges(db: IDatabaseService): Promise<void> {
     else ask(entry)
 }
 
-/** A group is never asked for again: there would be two if the first request has made it after all. */
+/**
+ * Tells the user of a new group that got lost. It is never asked for again: there would be two if the first request has
+ * made it after all.
+ */
 export function tellLostGroups(): void {
   for (const entry of lost('group')) {
     markAnswered('group', entry.id)

@@ -80,7 +80,7 @@ test.each([
   const toast = vi.spyOn(nora.page.toast, 'error')
   await nora.connect()
   await eventually(() => expect(toast).toHaveBeenCalled())
-  // These wait, and are in the next file too.
+  // These changes wait as events, and are in the next file, too.
   server.say('tomasz', session_id, 'Meanwhile')
   server.act('tomasz', ChatActions.REACT, { session_id, msg_id, reaction_type: 1, reaction_status: 'new' })
   server.act('nora', ChatActions.CREATE_SESSION, { user_id: userIdOf('103') })
@@ -205,7 +205,7 @@ test('drafts outlive lost links, but neither a sign-out nor another user', async
     return [content, store.getters['threads/getThreadDraft']('root').content, clipboardFiles.length]
   }
 
-  // As a composer does, which unmounts after the session has ended.
+  // The draft is saved here as by a composer, which unmounts after the session has ended.
   endSession()
   await save()
   endSession()

@@ -36,8 +36,9 @@ export interface SessionChange {
 }
 
 /**
- * They come in this order. Messages are those of sessions and of threads, as the bytes of a JSON list: sent
- * as records, they would stay with their event until a full collection, and make every collection long.
+ * A part of the file; the kinds come in this order. Messages are those of sessions and of threads, as the bytes of a
+ * JSON list: sent as records, they would stay in memory with their event until a full garbage collection, and make
+ * every collection long.
  */
 export type SyncSlice =
   | { sessions: SessionChange[] }

@@ -2,7 +2,7 @@
 import { readSyncFile, type SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 
 export type SliceRequest = { zip: Blob; userId: string } | 'next'
-/** No slice after the last. */
+/** There is no slice after the last one. */
 export type SliceAnswer = { slice: SyncSlice | undefined } | { failure: string }
 
 let slices: ReturnType<typeof readSyncFile> | undefined
@@ -13,7 +13,7 @@ async function answerTo(request: SliceRequest): Promise<SliceAnswer> {
       slices = readSyncFile(new Uint8Array(await request.zip.arrayBuffer()), request.userId)
     return { slice: slices?.next().value }
   } catch (error) {
-    // The message of a syntax error quotes what was being read.
+    // The message of a syntax error would quote the chats that were being read.
     return { failure: error instanceof SyntaxError ? error.name : String(error) }
   }
 }

@@ -1,4 +1,4 @@
-// How far the chat is with its server.
+// The states of the chat's synchronisation with its server.
 import { shallowRef, type Ref } from 'vue'
 import { createActor, createMachine } from 'xstate'
 

@@ -6,11 +6,11 @@ import type { SliceAnswer, SliceRequest } from '#ui/chat/engine/sync/syncFileWor
 export interface SyncRecords {
   sessions: SessionChange[]
   deletedSessions: string[]
-  /** They stay with the worker until they are stored: collecting all of them at once would hold up the page. */
+  /** The messages stay with the worker until they are stored: collecting all of them at once would hold up the page. */
   messages: AsyncIterable<MessageRecord[]> | MessageRecord[][]
 }
 
-/** One slice at a time, so that each is a task of its own. */
+/** Reads the file slice by slice, so that the page takes each in a task of its own. */
 export async function* syncSlices(zip: Blob, userId: string): AsyncGenerator<SyncSlice> {
   const worker = new Worker(new URL('./syncFileWorker.ts', import.meta.url), { type: 'module' })
   const ask = (request: SliceRequest) =>

@@ -9,7 +9,7 @@ import { isText, listOf } from '#ui/chat/records/serverRecords.ts'
 import { parseJson } from '#ui/foundation/checks.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** A list of "session|" and "session|thread". */
+/** The setting with the list of what the user has read: "session|" or "session|thread", with their ids. */
 const UNCONFIRMED = 'chat-unconfirmed-reads'
 
 const read = async (db: IDatabaseService) => listOf(parseJson(await db.getSettingValue(UNCONFIRMED)), isText)
@@ -32,14 +32,14 @@ export async function askAboutReads(db: IDatabaseService): Promise<void> {
   for (const id of new Set((await read(db)).map(sessionOf))) fetchSession(id, ChatActionIds.FETCH_READ_STATE)
 }
 
-/** Events count whoever has caused them. */
+/** The user's own messages are never unread, but events are, whoever has caused them. */
 const canBeUnread = (message: Message): boolean =>
   !message.deleted && (message.isEventType || !isOwn(message))
 
-/** The counts are the server's again; so many messages are unseen again. */
+/** Marks as many of the newest messages as unseen as the server counts for unread. */
 export async function takeBackReads(db: IDatabaseService, sessionId: string, unread: number): Promise<void> {
   const threads = (await db.getMultipleBySessionId(sessionId)).filter((thread) => thread.unread > 0)
-  // Counting back must not step over replies that aren't stored.
+  // The newest replies are counted below, so none of them may be missing.
   for (const thread of threads) await forgetRepliesBelowGap(db, thread)
   const lists = [{ id: '', unread }, ...threads]
   for (const { id, unread: count } of lists) {

@@ -34,7 +34,7 @@ export class Device {
   readonly api: typeof Page.ChatAPI
   /** What the engine has logged as an error. */
   readonly errors: MockInstance
-  /** What outlasts its page. */
+  /** What is left on the computer when the page ends. */
   readonly disk: Disk
 
   constructor(mailbox: string, page: typeof Page, disk: Disk) {
@@ -68,7 +68,7 @@ export class Device {
     return session
   }
 
-  /** Resolves when the login is out; `settled` waits for the rest. */
+  /** Logs in. Resolves when the login has been sent; `settled` waits for the rest. */
   async connect(mailbox = this.mailbox): Promise<void> {
     const { CvproxyManager: proxy, dispatch } = this.page
     await dispatch('socket/setServerIp', `pbx.${domain}`)
@@ -87,7 +87,9 @@ export class Device {
     return this
   }
 
-  /** It is synchronised, the server has answered all that it asked, and it has applied the answers. */
+  /**
+   * Waits until the device is synchronised, the server has answered all that it asked, and it has applied the answers.
+   */
   async settled(): Promise<void> {
     await eventually(() => expect(this.isSynced).toBe(true))
     const { CvproxyManager: proxy, inTurn } = this.page
@@ -132,7 +134,7 @@ export class Device {
     return heard
   }
 
-  /** The answer to a request for a page. */
+  /** Asks for something, and waits for the event that answers it. */
   async answer<Name extends keyof ChatApiEvents>(
     name: Name,
     ask: () => unknown,
@@ -148,7 +150,7 @@ export interface Office {
   server: ChatControl
   /** A computer that isn't signed in yet; with a disk, the one whose page has ended. */
   device: (mailbox: string, disk?: Disk) => Promise<Device>
-  /** Until nothing is on its way between the devices that are signed in. */
+  /** Waits until nothing is on its way between the devices that are signed in. */
   quiet: () => Promise<void>
 }
 
@@ -190,7 +192,7 @@ export async function openOffice(
     return made
   }
   const quiet = async () => {
-    // A message, its receipt, and what the receipt makes somebody ask.
+    // A message takes several rounds: it brings a receipt, which may make somebody ask for something.
     for (let round = 0; round < 4; round++)
       await Promise.all(devices.filter(({ userId }) => userId).map((signedIn) => signedIn.settled()))
   }

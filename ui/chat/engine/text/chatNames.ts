@@ -7,7 +7,9 @@ import { store } from '#ui/state/store.ts'
 
 const keyOf = ({ name = '' }: ChatSession) => name.trim().toLowerCase()
 
-/** It reads behind Vue's proxies which chats are groups: there may be thousands with one colleague each. */
+/**
+ * Which chats are groups is read behind Vue's proxies, since there may be thousands of chats with one colleague each.
+ */
 const groupsByName = computed(() =>
   Map.groupBy(
     store.state.chat.sessions.filter((session) => toRaw(session).group),
@@ -15,13 +17,16 @@ const groupsByName = computed(() =>
   ),
 )
 
-/** As it stands above the group. */
+/** What the header of a group says: how many are in it, or that the user isn't. */
 export function statusOfGroup({ group }: ChatSession, memberCount = group?.participant_count): string {
   if (!group?.active) return t('chat.you-are-not-a-member')
   return memberCount ? `${memberCount} ${t('common.participant', memberCount)}` : ''
 }
 
-/** Tells a group from others of its name, by its admin where as many are in another one. Empty where the name is enough. */
+/**
+ * What tells a group from others of its name: how many are in it or, if another has as many, its admin. Empty where the
+ * name is enough.
+ */
 export function signOfGroup(session: ChatSession): string {
   const namesakes = session.group ? (groupsByName.value.get(keyOf(session)) ?? []) : []
   const others = namesakes.filter(({ id }) => id !== session.id)
@@ -32,7 +37,9 @@ export function signOfGroup(session: ChatSession): string {
   return isAlike && admin ? distinctName(admin) : status
 }
 
-/** Empty for somebody whom the directory has never known. */
+/**
+ * The chat's name, with what tells it from others of that name. Empty for somebody whom the directory has never known.
+ */
 export function distinctChatName(session: ChatSession): string {
   const sign = signOfGroup(session)
   if (session.group) return sign ? `${session.name} (${sign})` : (session.name ?? '')

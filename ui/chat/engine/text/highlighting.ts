@@ -3,7 +3,7 @@ import type { FilterTokens } from '#ui/chat/engine/text/searchTokens.ts'
 
 const escapeRegexCharacters = (value: string): string => value.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Matches any of the tokens, as its one group; none without tokens. */
+/** A pattern that matches any of the tokens, as its one group. There is none without tokens. */
 export function tokenPattern({ exact, fuzzy }: FilterTokens): RegExp | undefined {
   const whole = exact.map((token) => {
     const literal = escapeRegexCharacters(token)
@@ -14,10 +14,10 @@ export function tokenPattern({ exact, fuzzy }: FilterTokens): RegExp | undefined
   return all.length > 0 ? new RegExp(`(${all.join('|')})`, 'gi') : undefined
 }
 
-/** In one text: as many as can be drawn without being felt. */
+/** The most matches that are marked in one text: more would take noticeably long to draw. */
 const MOST_MARKS = 300
 
-/** Draw the pieces as nodes: a text is never markup. */
+/** Cuts a text into what matches and what lies between. Views draw the pieces as nodes, never as markup. */
 export function splitMatches(text: string, pattern: RegExp | undefined): { text: string; marked: boolean }[] {
   const pieces = pattern ? text.split(pattern) : [text]
   const rest = pieces.splice(2 * MOST_MARKS).join('')

@@ -30,7 +30,7 @@ export function splitMentions(text: string): TextPiece[] {
   return pieces
 }
 
-/** Whom a mention names, and what the reader sees of it. One of nobody stays as it was written. */
+/** Whom a mention names, and what the reader sees of it. A mention of somebody unknown stays as it was written. */
 export function describeMention({ userId, name, text }: MentionPiece): {
   who: 'me' | 'contact' | 'deleted' | 'unknown'
   label: string
@@ -50,7 +50,7 @@ const replaceMentions = (text: string, show: (mention: MentionPiece) => string):
 export const formatMentionMessage = (message: string): string =>
   replaceMentions(message, (mention) => describeMention(mention).label)
 
-/** The same for mentions of the directory's contacts only. */
+/** Plain text in which only mentions of the directory's contacts are replaced. */
 export const extractMentionContent = (message: string): string =>
   replaceMentions(message, (mention) =>
     store.state.contacts?.getByUserId(mention.userId) ? `@${mention.name}` : mention.text,

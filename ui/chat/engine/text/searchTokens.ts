@@ -3,9 +3,9 @@ import { MIN_CHARACTERS_TO_SEARCH_MESSAGES } from '#ui/foundation/values/limits.
 import { store } from '#ui/state/store.ts'
 
 export interface FilterTokens {
-  /** Whole words, where they begin as words do. */
+  /** These are found only as whole words. */
   exact: string[]
-  /** Anywhere. */
+  /** These are found anywhere, also within a word. */
   fuzzy: string[]
 }
 
