@@ -483,7 +483,7 @@ test('what becomes of a voice message takes no focus from elsewhere, and Escape 
 
 test('a waiting voice message has no button under the keys of its returning user, who may type on', async () => {
   microphone(() => Promise.resolve({ blob: new Blob(['ogg']) }))
-  // While a recording shows, a browser focuses the text as little as a disabled one.
+  // The field is disabled here, since a browser doesn't focus the text while a recording shows, either.
   const { props, click, root } = composer({ inputDisabled: true })
   await click('Record a voice message')
   for (const id of ['other', 's']) {

@@ -20,7 +20,7 @@ export function filesToAttach(
   return files.slice(0, room).filter(isUnderUploadLimit)
 }
 
-/** For a chat or a thread that has no composer in view. */
+/** Adds files to the draft of a chat or a thread that has no composer in view. */
 export function attachElsewhere(place: Place, files: File[]): void {
   const draft = draftOf(place)
   const added = filesToAttach(draft, { files, folderCount: 0 })

@@ -26,7 +26,7 @@ export function saveMentions({ session_id, thread_id }: Place, mentions: Mention
   else void dispatch('chat/updateMessageMentions', { session_id, mentions })
 }
 
-/** What is typed and attached comes back after it. */
+/** Begins to edit a message. What was typed and attached before comes back when the edit ends. */
 export function startEdit(place: Place, text: string, editing: Partial<EditingMessage>): void {
   const draft = draftOf(place)
   const isEditing = draft.editingMessage.id !== ''
@@ -40,12 +40,12 @@ export function endEdit(place: Place): void {
   saveDraft(place, interrupted?.draft ?? new MessageDraft())
 }
 
-/** For a message that the user deletes here. */
+/** Ends the edit of a message that the user deletes. */
 export function endEditOf(message: Place & { readonly id: string }): void {
   if (draftOf(message).editingMessage.id === message.id) endEdit(message)
 }
 
-/** Keeps what is typed and attached, and ends an edit. */
+/** Begins a reply. It keeps what is typed and attached, but ends an edit. */
 export function startReply(message: Message): void {
   if (draftOf(message).interrupted) endEdit(message)
   const { content, clipboardFiles } = draftOf(message)

@@ -15,7 +15,7 @@ export async function sendVoiceLate(file: File, place: Place): Promise<void> {
     if (place.thread_id) await sendInThread(message)
     else {
       dispatchMessage(message)
-      // The user may be back by now.
+      // The user may have come back to the chat, which then shows the message.
       ChatAPI.emitter.emit(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, place.session_id, message)
     }
 }

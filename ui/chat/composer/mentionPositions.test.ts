@@ -15,7 +15,7 @@ const before = {
   ],
 }
 
-/** The caret stands at the bar. */
+/** A text with the caret where the bar stands. */
 const typed = (shown: string) => ({ text: shown.replace('|', ''), caret: shown.indexOf('|'), mentions: [] })
 
 test.each([

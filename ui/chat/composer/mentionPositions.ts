@@ -25,7 +25,10 @@ export function splice(
   }
 }
 
-/** After the user has changed the text. A deletion that touches a mention takes all of it. */
+/**
+ * Gives the new places of the mentions after the user has changed the text. A deletion that touches a mention takes all
+ * of it.
+ */
 export function updateMentionIndex(before: Omit<Written, 'caret'>, text: string, caret: number): Written {
   if (before.mentions.length === 0) return { text, caret, mentions: before.mentions }
   // The change ends at the caret, which tells "aa" typed before "a" from "aa" typed after it.
@@ -48,7 +51,7 @@ export function updateMentionIndex(before: Omit<Written, 'caret'>, text: string,
   )
 }
 
-/** From an at sign that begins a word up to the caret; empty when the user isn't writing a mention. */
+/** What the user has typed of a mention, from the at sign to the caret. Empty when the user isn't writing one. */
 export function mentionQuery({ text, mentions, caret }: Written): string {
   const at = caret === 0 ? -1 : text.lastIndexOf('@', caret - 1)
   if (at < 0 || !/^[ \n]?$/.test(text.charAt(at - 1)) || mentions.some(({ start }) => start === at)) return ''
@@ -80,7 +83,7 @@ export function writeMarkup({ text, mentions }: Omit<Written, 'caret'>): {
   return { content: content.trim(), userIds: lastFirst.map(({ user_id }) => user_id) }
 }
 
-/** Where a caret goes that a key or a click would put inside a mention; nothing when it may go its own way. */
+/** Where the caret goes instead when a key or a click would put it inside a mention; otherwise undefined. */
 export function stepOverMention({ mentions, caret }: Written, by: string): number | undefined {
   for (const { start, end } of mentions) {
     if (by === 'ArrowLeft' && caret > start && caret <= end + 1) return start

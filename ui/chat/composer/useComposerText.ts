@@ -15,7 +15,7 @@ import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { store } from '#ui/state/store.ts'
 import { emojiIndex } from '#ui/widgets/text/emoticons.ts'
 
-/** The word before a space that was just typed. */
+/** Makes an emoji of the emoticon before a space that was just typed. */
 function replaceEmoticon(written: Written): Written {
   const end = written.caret - 1
   const word = /\S*$/.exec(written.text.slice(Math.max(0, end - 8), end))?.[0] ?? ''
@@ -92,7 +92,7 @@ export function useComposerText(
     field()?.focus()
   }
 
-  /** Whether the caret was put beside a mention. */
+  /** Puts the caret beside a mention that it would get into, and says whether it did. */
   function stepOver(by: string): boolean {
     const area = field()
     const to = area?.selectionStart === area?.selectionEnd ? stepOverMention(current(), by) : undefined
@@ -120,7 +120,7 @@ export function useComposerText(
     event.preventDefault()
   }
 
-  /** The caret may have left the name that was being written. */
+  /** A key may have moved the caret out of the name that was being written. */
   function onKeyup(): void {
     if (mentionSearch.value) checkIfMentionIsActive()
   }

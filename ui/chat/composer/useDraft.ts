@@ -16,7 +16,10 @@ import { MessageDraft, type EditingMessage, type MentionPosition } from '#ui/cha
 
 const SAVE_AFTER_MS = 50
 
-/** A message that is being edited as the composer shows it. Somebody who has left the directory is plain text. */
+/**
+ * The text of an edited message as the composer shows it. A mention of somebody who has left the directory is plain
+ * text.
+ */
 export function parseMentions({ original_content, msg_type }: EditingMessage): {
   text: string
   mentions: MentionPosition[]
@@ -39,8 +42,8 @@ export function parseMentions({ original_content, msg_type }: EditingMessage): {
 }
 
 /**
- * For messages that somebody else has taken away while the user writes about them. A reply goes on as a text of its own,
- * and so does what was changed in an edit, below what that had interrupted.
+ * Frees the draft from a message that somebody else has taken away while the user was writing about it. A reply becomes
+ * a text of its own. So does a changed edit, below the text that the edit had interrupted.
  */
 export function detachDraft(place: Place): void {
   const { content, editingMessage } = draftOf(place)
@@ -64,7 +67,7 @@ export function detachDraft(place: Place): void {
 }
 
 export function useDraft(wanted: () => Place) {
-  /** Follows the wanted one only after what was typed here is saved. */
+  /** The chat or thread that the text belongs to. It changes only after the text is saved. */
   const place = shallowRef(wanted())
   const draft = computed(() => draftOf(place.value))
   const text = ref('')
@@ -101,12 +104,12 @@ export function useDraft(wanted: () => Place) {
   function write(written: { text: string; mentions: readonly MentionPosition[] }): void {
     text.value = written.text
     mentions.value = written.mentions
-    // An edit that the server refuses comes back to an empty draft, which it isn't from the first letter on.
+    // The first letter is saved without a pause: an edit that the server refuses comes back only to an empty draft.
     if (stored.content) pause.start()
     else save()
   }
 
-  /** After an edit, what it has interrupted is there again. */
+  /** Empties the composer. After an edit, the text that it had interrupted comes back. */
   function clear(): void {
     const { draft: next = new MessageDraft(), mentions: kept = [] } = draft.value.interrupted ?? {}
     write({ text: next.content, mentions: kept })
@@ -125,7 +128,7 @@ export function useDraft(wanted: () => Place) {
     stored.editedId = id
   })
   onBeforeUnmount(flush)
-  // A reload keeps what the store has by then.
+  // A reload keeps only what is in the store.
   useEventListener('beforeunload', flush)
 
   return { place, draft, text, mentions, write, save, clear }

@@ -1,7 +1,7 @@
 // With a thread open there are two composers. The shortcuts belong to the one that had the focus last.
 import { onScopeDispose } from 'vue'
 
-/** The owner is the last. */
+/** The composers in the page. The last one owns the shortcuts. */
 const composers: symbol[] = []
 
 export function useShortcutOwner() {

@@ -1,4 +1,4 @@
-// The notices that the user is typing in a chat.
+// Tells the others in a chat that the user is typing.
 import { useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
@@ -7,7 +7,7 @@ import { TYPING_TIMEOUT } from '#ui/chat/records/typingState.ts'
 import { store } from '#ui/state/store.ts'
 
 export function useTyping(session: () => ChatSession, typingStatusEnabled: () => boolean) {
-  /** The user has typed since the last notice: one more goes out when its time is over. */
+  /** Whether the user has typed since the last notice. Then one more goes out when the time between notices is over. */
   let isDue = false
   const period = useTimeoutFn(() => isDue && noteTyping(), TYPING_TIMEOUT, { immediate: false })
 

@@ -20,7 +20,7 @@ const LONGEST_RECORDING_S = 120
 const SAMPLE_RATE = 48_000
 
 type Making = { name: 'idle' | 'asking' } | { name: 'recording'; recorder: MediaRecorder }
-/** The preview plays the sound as it was recorded. */
+/** Where the voice message stands. `sound` is the recording for the preview, `converted` the one that is sent. */
 type Stage = Making | { name: 'preparing' } | { name: 'ready'; sound: Blob; converted: Blob }
 
 function openMicrophone(): Promise<MediaStream> {
@@ -29,7 +29,7 @@ function openMicrophone(): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio })
 }
 
-/** Whoever is on the phone would hear it, too. */
+/** During a call nothing is recorded: the other party would hear it, too. */
 function mayRecord(): boolean {
   if (isOnThePhone()) toast.info(t('chat.microphone-in-call'))
   return !isOnThePhone()
@@ -37,7 +37,7 @@ function mayRecord(): boolean {
 
 const release = (stream?: MediaStream) => stream?.getTracks().forEach((track) => track.stop())
 
-/** Belongs to one chat or thread for good. */
+/** A recorder belongs to one chat or thread for good. */
 export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   const key = place.thread_id || place.session_id
   const making = shallowRef<Making>({ name: 'idle' })
@@ -50,7 +50,7 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   const recorderTime = ref(0)
   const micPermissionDenied = ref(false)
   let hasLeft = false
-  /** With a recording. */
+  /** What has to be ended together with a recording. */
   let ends: (() => void)[] = []
   /** Counts the recordings that were given up: a microphone that comes late for one is let go. */
   let discarded = 0
@@ -85,14 +85,14 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   function record(stream: MediaStream): void {
     const converter = AudioConverter.getInstance()
     const recorder = new MediaRecorder(stream)
-    // It comes once, at the end; also when the microphone is unplugged.
+    // The sound comes once, at the end of the recording, also when the microphone is unplugged.
     recorder.addEventListener('dataavailable', ({ data: sound }) => {
       finish()
       void prepare(sound, converter)
     })
     ends = [startDictation(finish), onSleep(finish)]
     recorder.start()
-    // There from the first word on: a thread that others delete stays open for it.
+    // The draft is there from the first word on, since it keeps a thread open that others delete.
     drafts.voice.set(key, {})
     making.value = { name: 'recording', recorder }
     recorderTime.value = 0
@@ -134,16 +134,16 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     making.value = { name: 'idle' }
   }
 
-  /** One that isn't ready yet goes when it is. */
+  /** Sends the voice message, or marks it to be sent as soon as it is ready. */
   async function send(): Promise<void> {
     finish()
     const draft = drafts.voice.get(key)
     if (!draft) return
     draft.isSent = true
     if (!draft.converted) return
-    // A lost link has taken the view away, too.
+    // The view may have gone with a lost link, over which nothing can be sent.
     if (hasLeft) await until(chatSyncState).toBe('synced')
-    // The user may be back, and have sent or discarded it there.
+    // The user may have come back to the chat, and sent or discarded the message there.
     if (drafts.voice.get(key) !== draft) return
     discard()
     const file = new File([draft.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })

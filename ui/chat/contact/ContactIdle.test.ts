@@ -31,7 +31,7 @@ test('nobody stands above the text of somebody else, whatever has become of the 
   const { root } = mount(() => h(ContactIdle, Object.assign({}, props)))
   const shown = () => [root.querySelector('h2')?.textContent, root.querySelector('p')?.textContent]
   expect(shown()).toEqual(['Anna', 'to Anna'])
-  // As a browser does that translates the page.
+  // A browser that translates the page replaces its text nodes like this.
   for (const text of root.querySelector('h2')!.childNodes) {
     const translated = document.createElement('span')
     translated.textContent = text.textContent

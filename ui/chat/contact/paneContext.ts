@@ -1,3 +1,3 @@
-// What the conversation of a contact's pane gives way to.
+// What a contact's pane shows in place of the conversation.
 export const ContactPaneContext = { NONE: 0, FILES: 2 } as const
 export type ContactPaneContext = (typeof ContactPaneContext)[keyof typeof ContactPaneContext]

@@ -11,7 +11,7 @@ export async function openGroupCreation(): Promise<void> {
   await dispatch('resetSelectedSessions')
 }
 
-/** Those of one group, or without one all. */
+/** Opens the list of one group's threads, or without a group that of all threads. */
 export function openThreadsList(group: ChatSession | null = null): void {
   useModalsStore().updateThreadListModalData(new ThreadListModalData(group, true))
 }

@@ -11,7 +11,7 @@ import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 
 interface Sidebar {
-  /** The header has no room for its buttons. */
+  /** The column is collapsed, and its header has no room for buttons. */
   collapsed: boolean
   hasThreads: boolean
   showClosedChats: () => void

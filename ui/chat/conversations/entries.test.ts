@@ -10,7 +10,7 @@ import { Conversation } from '#ui/state/conversations/conversation.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
 
-/** Too large for a number to tell it from its neighbours. */
+/** A time in nanoseconds, which is too large for a number to tell it from its neighbours. */
 const NOON = 1_800_000_000_000_000_000n
 
 function chat(id: string, time: bigint | number): Conversation {

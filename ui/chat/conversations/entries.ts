@@ -11,11 +11,11 @@ interface Named {
   readonly extension?: string | null | undefined
 }
 
-/** By name in any case, or by extension as typed. */
+/** Whether the filter finds somebody: by the name, in capitals or not, or by the extension. */
 export const matchesPerson = ({ name, extension }: Named, filter: string): boolean =>
   !!name?.toLowerCase().includes(filter.toLowerCase()) || !!extension?.includes(filter)
 
-/** What an entry is found by. Of a call without a chat only one with a colleague has a name. */
+/** The name and extension by which an entry is found. A call without a chat has them only if it is with a colleague. */
 export const partyOf = computedPerItem(({ chat_session: chat, call_session: call }: Conversation): Named => {
   if (chat?.group) return { name: chat.group.name }
   const party: Named | false | undefined = chat
@@ -53,7 +53,10 @@ export function compareActivity(a: Activity, b: Activity): number {
 export const activityOf = ({ chat_session: chat }: Conversation): Activity =>
   chat && (chat.message?.timestamp ?? chat.timestamp)
 
-/** Calls without a chat, then the newest first. It reads behind Vue's proxies: a new message starts no sort. */
+/**
+ * The order of the list: calls without a chat, then the newest first. It reads behind Vue's proxies, so that a new
+ * message starts no sort.
+ */
 export const compareConversations = (a: Conversation, b: Conversation): number =>
   compareActivity(activityOf(toRaw(a)), activityOf(toRaw(b)))
 
@@ -69,7 +72,7 @@ export function isSelected(entry: Conversation): boolean {
 export const pinnedAt = ({ chat_session }: Conversation): bigint =>
   (store.state.chat.features.pinSessionEnabled && chat_session?.pinned_timestamp) || 0n
 
-/** The pinned ones first here, too. */
+/** The closed chats. The pinned ones come first here, too. */
 export function closedConversations(): Conversation[] {
   const closed = new Set(store.state.closedChats)
   return store.getters.chatConversations
@@ -77,7 +80,10 @@ export function closedConversations(): Conversation[] {
     .sort((a, b) => Number(pinnedAt(b) - pinnedAt(a)) || compareConversations(a, b))
 }
 
-/** What to ask of the server so that the chat at `from` lands at `to`. `times` are those of the pinned chats, falling. */
+/**
+ * The pin's time that the server must be asked for, so that the chat at `from` lands at `to`. `times` are those of the
+ * pinned chats, the latest first.
+ */
 export function pinTimeAfterMove(times: readonly bigint[], from: number, to: number): bigint | undefined {
   const [there, below] = [times[to], times[to + 1]]
   if (from === to || there === undefined) return undefined

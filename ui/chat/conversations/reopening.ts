@@ -11,7 +11,8 @@ function reopen(sessionIds: readonly string[]): void {
 
 export function useChatReopening(): void {
   onChatEvent('chat_message_received', ({ session_id }) => reopen([session_id]))
-  // To a local store that starts anew every chat is new, also one that was read and closed long ago.
+  // Only chats with something unread are reopened: to a local store that starts anew every chat is new, also one that
+  // was read and closed long ago.
   onChatEvent('sessions_with_new_messages', (sessions) =>
     reopen(sessions.filter(({ unread }) => unread > 0).map(({ id }) => id)),
   )

@@ -38,7 +38,7 @@ export function conversationName(conversation: Conversation, threadName = ''): s
   )
 }
 
-/** Files go by their kind, not by their name. */
+/** A message in one line. A file is called by its kind, not by its name. */
 export function previewOf(message: Message): string {
   if (message.isFileType) return t(FileMessageTypeTranslation.getTranslationName(message.file?.type ?? ''))
   if (message.isVoiceType) return t('chat.voice-message')

@@ -20,14 +20,14 @@ import { readClosedChats } from '#ui/state/root/closedChats.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** A colleague is listed while the user searches. */
+/** An entry of the list. It also has colleagues without a chat while the user searches. */
 export type ListEntry = Conversation | Contact
 
 const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
 const selectContact = (extension: string): Promise<void> => dispatch('selectExtension', { extension })
 
-/** Resolves when its page is open. */
+/** Opens the page of an entry, and resolves when it is open. */
 export function select(entry: ListEntry): Promise<void> | undefined {
   if (!(entry instanceof Conversation)) return selectContact(entry.extension)
   const { chat_session: chat, archived, remote_extension: extension } = entry
@@ -37,7 +37,7 @@ export function select(entry: ListEntry): Promise<void> | undefined {
 }
 
 export function openConversation(entry: ListEntry): void {
-  // Another chat's composer takes the keyboard as it appears.
+  // The composer of a chat that is already open is told to take the focus. That of another chat takes it as it appears.
   if (entry instanceof Conversation && isSelected(entry)) focusRequests.emit('chat')
   void select(entry)
   clearSearch()
@@ -96,7 +96,8 @@ export function useChatList() {
       clearSearch()
       return
     }
-    // What the user writes next is for that chat, however late it comes: the search would find others by it.
+    // What the user types next is for the chat that opens, even if it takes a while: left in the search field, the text
+    // would find other chats.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     openConversation(first)
   }
@@ -110,7 +111,8 @@ export function useChatList() {
   async function closeConversation(conversation: Conversation): Promise<void> {
     await dispatch('addToClosedChats', conversation.id ?? '')
     if (!isSelected(conversation)) return
-    // Under a search the colleague takes the closed chat's place, and opening that would bring the chat back.
+    // During a search, the colleague would be listed in place of the closed chat, and opening that entry would bring
+    // the chat back.
     clearSearch()
     if (entries.value.length > 0) openFirstConversation()
     else await handleAllConversationsClosed()

@@ -4,13 +4,13 @@ import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { shortBreak } from '#ui/foundation/nextTask.ts'
 import { getFormattedDate } from '#ui/foundation/time/dateLabels.ts'
 
-/** More than a high window shows. */
+/** The rows that are built gradually: more than a high window shows. */
 const GRADUAL_ROWS = 30
 
-/** So long the page may build rows before it draws them, and answers the user. */
+/** How long the page may build rows before it draws them, and answers the user. */
 const SLICE_MS = 16
 
-/** The first date of each form costs more than a row. While the server is being waited for, there is time for it. */
+/** Formats one date of each kind ahead, while the server is being waited for: the first one costs more than a row. */
 function loadCalendar(): void {
   for (const daysAgo of [0, 3, 30]) getFormattedDate(Date.now() - daysAgo * 86_400_000)
 }
@@ -18,7 +18,7 @@ function loadCalendar(): void {
 /** How many rows may be drawn. */
 export function useGradualRows(): Readonly<Ref<number>> {
   const most = ref(Infinity)
-  // Not every browser has it.
+  // Not every browser has `requestIdleCallback`.
   const page: Partial<Window> = window
   page.requestIdleCallback?.(loadCalendar)
   watch(chatSyncState, async (state) => {

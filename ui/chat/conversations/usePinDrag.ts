@@ -4,7 +4,10 @@ import { computed, ref } from 'vue'
 import { useEscapeKey } from '#ui/kit/keys/useEscapeKey.ts'
 import { ROW_HEIGHTS } from '#ui/kit/lists/rowHeights.ts'
 
-/** A press that moves earlier is a click that slipped. */
+/**
+ * A drag begins only after the press was held this long, in milliseconds: one that moves earlier is a click that
+ * slipped.
+ */
 const HOLD_TIME = 100
 const LEAST_DISTANCE = 4
 const ITEM_HEIGHT = ROW_HEIGHTS.conversation
@@ -15,7 +18,7 @@ export function usePinDrag(
   move: (from: number, to: number) => void,
 ) {
   let press: { from: number; y: number; time: number } | undefined
-  /** The release of a drag, also of a cancelled one, is no click. */
+  /** Whether a drag was begun: its release is no click, even if it was cancelled. */
   let reorderingSession = false
   const held = ref<{ from: number; distance: number }>()
 

@@ -24,7 +24,7 @@ export function useSidebarColumn() {
     settings.conversationsWidth(userId).get() || SidebarWidth.conversationsSidebarWidth,
   )
 
-  /** The user's own choice. */
+  /** Whether the user has chosen to collapse the column. */
   let chatCollapsed = false
   function choose(isCollapsed: boolean): void {
     chatCollapsed = isCollapsed
@@ -51,7 +51,7 @@ export function useSidebarColumn() {
     { immediate: true },
   )
 
-  /** In a narrow window it lasts until the next resize. */
+  /** Expands the column. In a narrow window that lasts only until the next resize. */
   function userExpand(): void {
     show(false)
     if (!isNarrow()) choose(false)

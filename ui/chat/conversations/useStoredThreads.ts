@@ -20,7 +20,8 @@ const CHANGES = [
 ] as const
 
 /**
- * Undefined until the first answer. A read that fails leaves what was there.
+ * Reads rows about threads, and reads them again when something has changed. They are undefined until the first answer.
+ * A read that fails leaves what was there.
  * @param subject what `read` asks about; when it changes, the former answer is gone at once
  */
 export function useStoredThreads<Row>(
@@ -37,7 +38,7 @@ export function useStoredThreads<Row>(
     async (_now, _before, onCleanup) => {
       const request = new AbortController()
       onCleanup(() => request.abort())
-      // Behind the messages of a chat that opens.
+      // The messages of a chat that opens are read first.
       const found = await nextTask()
         .then(() => DatabaseServiceFactory.create())
         .then(read)

@@ -48,7 +48,10 @@ function makeMessage({ type, text, file, isMentionType }: Message, session_id: s
   })
 }
 
-/** None when the server hasn't made it in time: a message mustn't arrive days after it was forwarded. */
+/**
+ * Asks the server for a chat with that user. Gives none if it takes too long: a message mustn't arrive days after it
+ * was forwarded.
+ */
 function createSession(userId: string): Promise<ChatSession | undefined> {
   return new Promise((resolve) => {
     const timer = setTimeout(() => finish(), MSG_TIMEOUT)
@@ -93,7 +96,7 @@ export async function forwardMessage(
     const copy = makeMessage(message, session.id)
     dispatchMessage(copy)
     bus?.emit('message-forwarded', session.id, copy)
-    // One that had to be made comes late, when the user may be writing to somebody else.
+    // The only target's chat opens. One that had to be made comes late, when the user may be writing to somebody else.
     if (targets.length === 1 && (held || !isWriting())) await open(session)
   }
   await Promise.all(targets.map(sendTo))

@@ -6,9 +6,9 @@ import { t } from '#ui/foundation/internationalisation.ts'
 
 export interface InfoTab {
   title: string
-  /** For the tab of one kind of reaction, whose title is only their number. */
+  /** The kind of reaction that the tab lists, if any. Then the title is only their number. */
   reaction?: number
-  /** Newest first, each with the reaction that he chose, or 0. */
+  /** The newest first, each with the reaction that they chose, or 0. */
   users: (UserMoment & { reaction: number })[]
   whenEmpty: string
 }

@@ -9,7 +9,7 @@ export interface ThreadRow {
   latest: Message | undefined
 }
 
-/** The newest reply first; threads without one last, as they were read. */
+/** Reads the rows, the newest reply first. Threads without a reply come last. */
 export async function readThreadRows(
   listed: ThreadListModalData,
   db: IDatabaseService,

@@ -22,14 +22,17 @@ export class AudioConverter {
   readonly #pending = new Map<string, PromiseWithResolvers<Blob>>()
   #worker: Worker | undefined
 
-  /** In a browser the first call starts the worker, so that it has loaded when a recording ends. */
+  /**
+   * Gives the one converter. In a browser the first call starts the worker, so that it has loaded when a recording
+   * ends.
+   */
   static getInstance(): AudioConverter {
     const converter = (this.#instance ??= new AudioConverter())
     if (!desktopAPI) converter.#worker ??= converter.#startWorker()
     return converter
   }
 
-  /** Audio that has the type already, or one that isn't known, comes back as it is. */
+  /** Converts a recording. Audio that has the type already, or whose type isn't known, comes back as it is. */
   async convert(recording: Blob, outputType: OutputType = 'audio/ogg'): Promise<{ blob: Blob }> {
     const { type: mimeType } = recording
     if (mimeType.startsWith(outputType)) return { blob: recording }
@@ -60,7 +63,7 @@ export class AudioConverter {
       logger.media.error('AudioConverter: Worker error', { error: message })
       for (const { reject } of this.#pending.values()) reject(new Error(`Worker error: ${message}`))
       this.#pending.clear()
-      // One whose script didn't load would never answer again.
+      // A worker whose script didn't load would never answer again.
       worker.terminate()
       this.#worker = undefined
     })

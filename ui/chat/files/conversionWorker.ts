@@ -5,7 +5,10 @@ import type { ConversionAnswer, ConversionRequest } from '#ui/chat/files/audioCo
 
 disconnect()
 
-/** A web server may not know the type of such files, which only the faster way asks for. */
+/**
+ * Compiles FFmpeg while it loads. That needs a web server that names the type of such files; without one it is loaded
+ * first.
+ */
 const load = () =>
   WebAssembly.compileStreaming(fetch(wasmUrl)).catch(async () =>
     WebAssembly.compile(await (await fetch(wasmUrl)).arrayBuffer()),

@@ -18,7 +18,7 @@ import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 const outgoing = new Map<string, FileRecord>()
 onEnd('user', () => outgoing.clear())
 
-/** For a message that the user has just made. */
+/** Keeps the file of a message that the user has just made, until it is uploaded. */
 export function holdFile({ id, file }: Message): void {
   if (file) outgoing.set(id, reactive(Object.assign(file, { uploading: true })))
 }
@@ -46,15 +46,15 @@ export async function uploadAndSend(message: Message): Promise<void> {
     file.uploading = true
     const stored = decodeFile(await FileSharingModule.upload(file, message.id))
     if (!hasTexts(stored, 'id', 'name')) throw new TransferFailure(ErrorCode.CONNECTION_ERROR)
-    // In place: every view's copy of the message shares the record.
+    // The record is changed in place, since every view's copy of the message shares it.
     delete file.content
     delete file.uploading
     message.content = Object.assign(file, stored)
   } catch (error) {
     if (file) file.uploading = false
     message.status = MessageStatus.FAILED
-    // One that was deleted meanwhile is gone from the store too. At a session's end the store is closed, and the next
-    // session sees for itself that the upload never ended.
+    // A message that was deleted meanwhile is gone from the store, too. At a session's end the store is closed, and the
+    // next session sees for itself that the upload never ended.
     if (outgoing.get(message.id) === file && DatabaseServiceFactory.dbName)
       void ChatAPI.handleMessageFailed({ msg_id: message.id, session_id: message.session_id })
     showTransferError('chat.upload-failed', error)

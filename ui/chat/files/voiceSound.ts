@@ -6,7 +6,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { isAudioTypePlayable } from '#ui/widgets/audio/useAudio.ts'
 
-/** What can't be converted is tried as it is. */
+/** Makes a sound playable. One that can't be converted comes back as it is, since it may still play. */
 async function convertToWav(sound: Blob): Promise<Blob> {
   try {
     return (await AudioConverter.getInstance().convert(sound, 'audio/wav')).blob
@@ -21,7 +21,7 @@ function download(messageId: string, file: FileRecord): Promise<Blob> {
   return running?.kind === 'download' ? running.result : FileSharingModule.download(file, messageId)
 }
 
-/** The bytes and not the cache's address, which is released when twenty others have come. */
+/** Gives the sound itself and not its address in the cache, which is revoked once twenty others have come. */
 export async function voiceSound(messageId: string, file: FileRecord): Promise<Blob> {
   const cached = () => store.getters['chat/getVoiceMessageById'](messageId)
   const address = cached()

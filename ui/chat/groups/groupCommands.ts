@@ -1,4 +1,5 @@
-// What a member can do to a group. All but the conference ask first, and keep the group that they were asked for.
+// What a member can do to a group. All but the conference and the meeting ask first, and then act on the group that the
+// question was about.
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { chatName, confirmDeletion } from '#ui/chat/menus/deleteSession.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'

@@ -6,7 +6,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 
-/** @param buttons those of the header, where that has no room for them */
+/** @param buttons the buttons of the header, where it has no room for them */
 export function groupOptions(
   session: ChatSession,
   buttons: MenuEntry[],

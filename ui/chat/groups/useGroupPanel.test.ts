@@ -26,7 +26,7 @@ test('whoever is picked for one group waits for it, and is offered to no other',
   id.value = 'harbour'
   expect(picked()).toEqual(['102'])
 
-  // A lost link first resets what belongs to it, and then takes the page away.
+  // A lost link first resets the state that belongs to it, and then takes the page away.
   for (const step of stepsAtEnd('link')) step()
   page.stop()
   id.value = 'sales'

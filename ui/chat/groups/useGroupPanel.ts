@@ -1,4 +1,4 @@
-// Which panel of a group's page is open. It gives way to a synchronisation, and comes back after it.
+// Which panel of a group's page is open. During a synchronisation none shows, and afterwards it is there again.
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { GroupChatContext } from '#ui/chat/groups/groupChatContext.ts'
@@ -11,11 +11,11 @@ import { DirectorySelectionMode } from '#ui/state/values.ts'
 const { NONE, PARTICIPANTS, ADDUSER } = GroupChatContext
 const { EXISTING_SESSION } = DirectorySelectionMode
 
-/** Who is picked to be added to a group that isn't open, by its session id. */
+/** The people who are picked to be added to groups that aren't open, by session id. */
 const waitingPicks = new Map<string, Contact[]>()
 onEnd('user', () => waitingPicks.clear())
 
-/** Whoever is picked to be added waits for that group, and never comes into the next one that is opened. */
+/** Keeps the picked people with their group, so that they never get into the next one that is opened. */
 function usePicksOf(sessionId: () => string): void {
   const groupChat = useGroupChatStore()
 

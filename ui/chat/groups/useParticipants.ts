@@ -1,4 +1,5 @@
-// The members of the open group. Mentions and the directory get those who are still in the company from the store.
+// The members of the open group. Those who are still in the company are also in the store, for mentions and the
+// directory.
 import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
@@ -19,7 +20,7 @@ export function useParticipants(
     const contacts = members.filter((member) => member instanceof Contact)
     participants.value = members
     groupChat.setCurrentParticipants(contacts)
-    // A member needn't be added any more.
+    // Somebody who has become a member is taken out of those who are picked to be added.
     groupChat.removeMultipleExistingGroupParticipants(contacts)
   }
 
@@ -51,7 +52,7 @@ export function useParticipants(
   watch(
     () => chatSyncState.value === 'synced' && isActive() && sessionId(),
     (id) => id && ChatAPI.groupParticipantsFetch(id),
-    // Behind the messages, which the user waits for.
+    // The members are fetched after the messages, for which the user waits.
     { immediate: true, flush: 'post' },
   )
   onScopeDispose(() => loadParticipants([]))

@@ -18,7 +18,7 @@ export const muteEntry = ({ id, group }: ChatSession): MenuEntry =>
     ? { text: t('chat.unmute-chat'), icon: 'bell', choose: () => ChatAPI.sessionGroupMute(id, false) }
     : { text: t('chat.mute-chat'), icon: 'bell-off', choose: () => ChatAPI.sessionGroupMute(id, true) }
 
-/** A conversation with a call stays where it is. */
+/** The entry that closes a chat or brings it back. It is disabled during a call with that chat. */
 function closeEntry({ conversation, showClosed, eventBus }: Slot, { id }: ChatSession): MenuEntry {
   const entry: MenuEntry = showClosed
     ? {

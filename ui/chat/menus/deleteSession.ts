@@ -5,7 +5,7 @@ import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Of the colleague or the group. */
+/** The name of the chat's colleague or group. */
 export function chatName(sessionId: string): string | undefined {
   const chat = store.getters.chatSessions.find(({ id }) => id === sessionId)
   return chat && distinctChatName(chat)

@@ -5,7 +5,10 @@ import { getStoredFileName } from '#ui/files/localCopies.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
 
-/** Its name there, or empty. Null while the host is asked: the menu waits, or its entries would move under the pointer. */
+/**
+ * The file's name in the download folder, or empty. Null while the host is asked: the menu waits for it, since its
+ * entries would otherwise move under the pointer.
+ */
 export const downloadedAs = shallowRef<string | null>('')
 
 async function findDownload({ id, file }: Message): Promise<string> {

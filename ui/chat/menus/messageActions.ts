@@ -53,7 +53,10 @@ export function handleInfoClicked({ id, session_id }: Message): void {
   useModalsStore().updateMessageInfoModalData(id)
 }
 
-/** What hasn't arrived goes without a question: here alone if it never left, and its upload ends. */
+/**
+ * Deletes a message. Only one that the server has needs a question. One that never left is removed here alone, and its
+ * upload ends.
+ */
 export async function handleDelete(message: Message, bus: MessageMenuBus): Promise<void> {
   const { id, session_id, thread_id } = message
   if (isSettled(message)) {

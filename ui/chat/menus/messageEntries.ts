@@ -21,7 +21,7 @@ import type { ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
 
 const isWritten = (message: Message) => message.isTextType || message.isMentionType
 
-/** The user has left the group, or the other party the company. */
+/** Whether the user has left the group, or the other party the company. */
 const isInactive = ({ group, remote = '' }: ChatSession) =>
   group ? !group.active : store.getters.archivedUsersById.has(remote)
 
@@ -108,6 +108,6 @@ export function messageEntries(
       },
     ],
   )
-  // Somebody has deleted it while its menu is open.
+  // Somebody else may delete the message while its menu is open.
   return message.deleted ? entries.map((entry) => ({ ...entry, choose: undefined })) : entries
 }

@@ -18,7 +18,7 @@ export interface BusEvents {
   'pinned-dialog-thumbnail-loaded': [messageId: string]
 }
 
-/** Each view has its own. */
+/** Carries events between a view and the rows of its list. Each view has its own. */
 export type MessageBus = Emitter<BusEvents>
 
 export interface ListContext {

@@ -3,14 +3,14 @@ import type { ChatFeatures } from '#ui/chat/records/chatFeatures.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { isSameDate } from '#ui/foundation/time/dateLabels.ts'
 
-/** The server has it. */
+/** Whether the server has the message. */
 export const isSettled = ({ status }: Message): boolean =>
   status !== MessageStatus.SENDING && status !== MessageStatus.FAILED
 
-/** It stands for a thread without replies. */
+/** Whether the message only stands for a thread without replies. */
 export const isPlaceholder = ({ from, thread_id }: Message): boolean => !from && Boolean(thread_id)
 
-/** The record of a file comes from its sender, and may be anything. */
+/** Whether a file's record can't be shown: it comes from the sender, and may be anything. */
 export function isInvalidFile({ isFileType, isVoiceType, file, from }: Message, userId: string): boolean {
   if (!isFileType && !isVoiceType) return false
   const isReadable = file && typeof file.type === 'string' && Number.isFinite(file.size)
@@ -42,7 +42,7 @@ export function isOptionsContextMenuEnabled(
 export interface RowMarks {
   /** The newest reply of a thread, under its root in the chat. */
   isThreadLink: boolean
-  /** On the user's side; a thread link stands on that of its root. */
+  /** The row is on the user's side. A thread link is on the side of its root. */
   isOwn: boolean
   startsRun: boolean
   showDate: boolean
@@ -58,21 +58,24 @@ export function rowMarks(
   const [message, before] = [messages[index], messages[index - 1]]
   if (!message || isLink(message))
     return { isThreadLink: true, isOwn: before?.from === userId, startsRun: false, showDate: false }
-  // A thread link has the time of its reply, which may be days later.
+  // Dates are compared with the message before a thread link, since the link's reply may be days later.
   const dated = isLink(before) ? messages[index - 2] : before
   const showDate = !dated || !isSameDate(dated.date, message.date)
   const startsRun = showDate || isLink(before) || dated.isEventType || dated.from !== message.from
   return { isThreadLink: false, isOwn: message.from === userId, startsRun, showDate }
 }
 
-/** Where an event doesn't say who has caused it, only the group's admin can have. */
+/** Who has caused a message or an event. If the event doesn't say, only the group's admin can have. */
 function authorOf({ isEventType, from, body, groupAdmin }: Message): string | undefined {
   if (!isEventType || from) return from
   const { event, admin, user_id: pinner, participant } = body
   return admin ?? pinner ?? (event === 'participant_left' ? participant : groupAdmin?.user_id)
 }
 
-/** Of the oldest among the last so many messages from others; -1 without one. Events count whoever has caused them. */
+/**
+ * The index of the oldest new message, where the last `count` messages from others are new; -1 without one. Events
+ * count even if the user has caused them.
+ */
 export function firstNewMessageIndex(
   messages: readonly Message[],
   count: number,

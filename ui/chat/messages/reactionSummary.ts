@@ -8,7 +8,7 @@ export interface ReactionSetting {
   isOwnMessage: boolean
 }
 
-/** Kinds and count are 0 for what isn't shown. */
+/** In the result, kinds and the count are 0 where they aren't shown. */
 export function reactionSummary(
   info: Required<ReactionInfo>,
   { isGroup, isInactive, isOwnMessage }: ReactionSetting,

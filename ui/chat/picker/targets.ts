@@ -10,22 +10,22 @@ export type Target = ChatSession | Contact
 
 export const SELECTION_LIMIT = 10
 
-/** A colleague and the chat with them are two targets. */
+/** The key of a target. A colleague and the chat with them are two targets. */
 export const keyOfTarget = (target: Target): string =>
   target instanceof Contact ? `contact ${target.user_id || target.extension}` : `chat ${target.id}`
 
 export const nameOfTarget = (target: Target): string =>
   target instanceof Contact ? target.name : target.remote_name || (target.group?.name ?? '')
 
-/** Of a group; a colleague has the extension. */
+/** What tells a group from others of its name. A colleague has the extension for that. */
 export const signOfTarget = (target: Target): string | undefined =>
   target instanceof Contact || !target.group ? undefined : signOfGroup(target)
 
-/** As one text. */
+/** The target's name, together with what tells it from others of that name. */
 export const distinctNameOfTarget = (target: Target): string =>
   target instanceof Contact ? distinctName(target) : distinctChatName(target)
 
-/** A group has no extension. */
+/** The name and extension by which a target is found. A group has no extension. */
 export const personOfTarget = (target: Target): Named => ({
   name: nameOfTarget(target),
   extension: target instanceof Contact ? target.extension : target.remote_extension,

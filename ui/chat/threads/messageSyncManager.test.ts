@@ -28,13 +28,13 @@ test.each([
   const reply = () => written.push(server.say('tomasz', session_id, 'A reply', { threadId }))
   reply()
   const nora = await (await device('nora')).signIn()
-  // From the same set of modules as her page.
+  // These modules must be from the same set as those of Nora's page.
   const { request } = await import('#ui/chat/engine/senders.ts')
   const { MessageSyncManager } = await import('#ui/chat/threads/messageSyncManager.ts')
 
   let unheard: Message | undefined
   if (repeats) {
-    // The server has it, and its word of that gets lost.
+    // The server takes the reply, but its acknowledgement gets lost.
     sandbox.control.addFault({ kind: 'drop', frame: 'chat_event_msg_sent', times: 1 })
     unheard = nora.write(session_id, 'Mine', { thread_id: threadId })
     written.push(unheard.id)
@@ -64,7 +64,7 @@ test.each([
       times: 1,
     })
   if (signsIn) {
-    // The file has only what the last sign-in didn't cover.
+    // The synchronisation's file has only what the last sign-in didn't cover.
     await nora.page
       .database()
       .updateMultipleAndSaveTimestamp([], (await nora.stored(written.at(-1) ?? '')).timestamp)

@@ -1,5 +1,5 @@
-// The first messages of a thread wait here until the server has made it. They wait by their root and not in the panel,
-// which may show another thread by then.
+// The first messages of a thread wait here until the server has made it. They are kept by the thread's root and not in
+// the panel, which may show another thread by then.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
@@ -13,16 +13,19 @@ import { store } from '#ui/state/store.ts'
 
 interface Creation {
   queuedMessages: Set<Message>
-  /** Runs while the server is asked. */
+  /** Runs while the server is asked to make the thread. */
   timer?: ReturnType<typeof setTimeout>
 }
 
 const creations = new Map<string, Creation>()
 
-/** A root has the same id for every member who signs in here. */
+/** The key has the user's id, since a root has the same id for every member who signs in here. */
 const keyOf = (rootId: string) => `${store.state.currentUser.user_id}/${rootId}`
 
-/** Also those that have failed, and texts from before a reload: the user can still send them again. */
+/**
+ * The messages that wait for their thread, also those that have failed, and texts from before a reload: the user can
+ * still send them again.
+ */
 export function queuedMessages(rootId: string): Message[] {
   const queued = [...(creations.get(keyOf(rootId))?.queuedMessages ?? [])]
   const kept = keptFirstReplies(rootId)
@@ -51,7 +54,7 @@ export function sendInNewThread(message: Message, name: string): void {
   }, MSG_TIMEOUT)
 }
 
-/** Without the panel, which knows whether there is a thread yet. */
+/** Sends a message in a thread that isn't open, for which the local store must tell whether it exists. */
 export async function sendInThread(message: Message): Promise<void> {
   const [db, id] = [database(), message.thread_id]
   if (await db.getThreadById(id)) dispatchMessage(message)
@@ -60,7 +63,7 @@ export async function sendInThread(message: Message): Promise<void> {
 
 ChatAPI.emitter.on(ThreadEventsInternal.CREATED, ({ id }) => {
   const creation = creations.get(keyOf(id))
-  // What has failed isn't sent unasked when somebody else starts the thread later.
+  // Messages that have failed aren't sent unasked when somebody else starts the thread later.
   if (!creation?.timer) return
   clearTimeout(creation.timer)
   creations.delete(keyOf(id))

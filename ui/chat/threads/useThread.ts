@@ -24,7 +24,7 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   const thread = computed(() =>
     store.state.threads.selectedThread?.id === root().id ? store.state.threads.selectedThread : null,
   )
-  /** What the user calls a thread that doesn't exist yet. */
+  /** The name that the user types for a thread that doesn't exist yet. */
   const { values: newName } = useFormDraft(
     () => `thread name ${root().id}`,
     () => '',
@@ -61,7 +61,10 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
     void dispatch('threads/updateSelectedThread', record)
   }
 
-  /** A synchronisation may have brought replies, or a gap. Of a thread that was deleted, only the root is left. */
+  /**
+   * Counts the changes after which the thread is read again. A synchronisation may have brought replies, or a gap, and
+   * of a deleted thread only the root is left.
+   */
   const changes = ref(0)
   watch(chatSyncState, (state) => state === 'synced' && changes.value++)
   onChatEvent(ThreadEventsInternal.DELETED, ({ thread_id }) => {
@@ -77,7 +80,8 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
       const superseded = new AbortController()
       onCleanup(() => superseded.abort())
       shown.clearList()
-      // A name that is being typed, for the thread or for a new one, keeps its field.
+      // Only an existing thread shows that its record is read again. For a new one that would take away the field for
+      // its name, in which the user may be typing.
       if (thread.value) isReadingRecord.value = true
       const jump = store.state.chat.pendingJumpMessage
       if (jump?.threadId && jump.threadId !== id) void dispatch('chat/setPendingJumpMessage', null)

@@ -16,7 +16,8 @@ export function messageToAcknowledge(
   if (last.isEventType) return session.group ? last : (shown.findLast(isIncoming) ?? last)
   return (
     shown.findLast((message) => isIncoming(message) && message.status !== MessageStatus.SEEN) ??
-    // What is unread can only be events then: a new name, a new member. Or the server hasn't heard what the user has read.
+    // Without an unseen message, only events can be unread, such as a new name or a new member. Or the server hasn't
+    // heard what the user has read.
     shown.findLast((message) => message.isEventType || isIncoming(message))
   )
 }

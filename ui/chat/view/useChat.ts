@@ -21,7 +21,10 @@ interface ChatHost {
   isHidden: () => boolean
 }
 
-/** A window that is only passed on the way to another has the focus for less than this. */
+/**
+ * How long the window must have the focus, in milliseconds: one that is only passed on the way to another has it for
+ * less.
+ */
 const FOCUS_DELAY = 100
 
 export function useChat({ session, list, isHidden }: ChatHost) {
@@ -36,7 +39,7 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   const { scrolledToBottom, numOfNew } = shown
   useSharedHistory(shown, () => session().id)
 
-  /** Says whether there was anything to tell the server. */
+  /** Tells the server what the user has seen, and says whether there was anything to tell. */
   function sendMessageSeen(): boolean {
     if (isHidden() || shown.isLoading.value || !shown.allMessagesAfterLoaded.value) return false
     const message = messageToAcknowledge(session(), shown.messages.value, store.state.currentUser.user_id)
@@ -47,16 +50,19 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   const acknowledgeIfLookedAt = (): boolean =>
     scrolledToBottom.value && store.state.tabFocused && sendMessageSeen()
 
-  /** The first page is there, and nobody has looked at it yet. */
+  /** Whether the first page is there and nobody has looked at it yet. */
   let isNew = false
 
-  /** A group is read by opening it; a chat with one colleague only when its end is in view. */
+  /**
+   * Marks the first page as read once the user is there. A group is read by opening it, a chat with one colleague only
+   * when its end is in view.
+   */
   function readFirstPage(): void {
     if (!isNew || !store.state.tabFocused) return
     isNew = false
     const { id, group } = session()
     const isTold = (group || numOfNew.value === 0) && sendMessageSeen()
-    // At once, and never alone: the server would go on counting.
+    // The count goes at once, but only if the server was told, which would otherwise go on counting.
     if (group && isTold) void dispatch('chat/clearSessionUnread', id)
     void ChatAPI.sessionUpdate(session())
   }
@@ -69,7 +75,7 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     if (message.session_id !== session().id || shown.messages.value.some(({ id }) => id === message.id))
       return
     follow(message)
-    // The engine has counted it already.
+    // The engine has already counted the message as unread.
     shown.countNew(acknowledgeIfLookedAt(), session().unread)
   }
 
@@ -84,7 +90,8 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     passive: true,
   })
   onChatEvent('chat_messages_more_fetched', (page, id) => {
-    // What wasn't asked for is the history of a group that has become shared. It adjoins only a window that has the start.
+    // A page that wasn't asked for is the history of a group that has become shared. It adjoins only a window that
+    // reaches the beginning.
     if (id === session().id && !shown.takeOlder(page) && shown.allMessagesLoaded.value) shown.merge(page)
   })
   onChatEvent('chat_message_received', receive)

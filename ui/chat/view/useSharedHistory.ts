@@ -15,7 +15,7 @@ async function fetchBatch(sessionId: string, isFirstBatch: boolean): Promise<voi
 export function useSharedHistory(shown: MessageWindow, sessionId: () => string): void {
   onChatEvent('chat_group_transformed_to_shared', fetchBatch)
 
-  // The threads, too, may have replies that were hidden so far.
+  // The threads, too, may have replies that the user couldn't see so far.
   onChatEvent(ChatEventsInternal.TRANSFORMED_SESSION_FETCHED, ({ session }) => {
     if (session.id !== sessionId()) return
     for (const { id, thread_root } of shown.messages.value)

@@ -5,7 +5,7 @@ import { Message } from '#ui/chat/records/message.ts'
 import { messageToAcknowledge } from '#ui/chat/view/acknowledgement.ts'
 import { pinDate } from '#ui/chat/view/pinDate.ts'
 
-/** Its id says what it is. */
+/** A message whose kind follows from its id. */
 const message = (id: string) =>
   new Message({
     id,

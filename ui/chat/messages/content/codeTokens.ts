@@ -1,14 +1,14 @@
-// Code in stretches of one colour each. Guessing a language can take a second, so only the worker runs this.
+// Cuts code into stretches of one colour each. Guessing a language can take a second, so only the worker runs this.
 import hljs from 'highlight.js/lib/common'
 import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 
 export interface CodeToken {
   text: string
-  /** Empty for the text's own colour. */
+  /** The name of the colour; empty for that of plain text. */
   kind: string
 }
 
-/** Enough to tell a language by. */
+/** The number of characters by which the language is guessed. */
 const SAMPLE_LENGTH = 1000
 
 const kinds = new Map<string, string>(

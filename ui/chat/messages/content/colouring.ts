@@ -6,7 +6,7 @@ import { logger } from '#ui/foundation/logger.ts'
 const REMEMBERED_BLOCKS = 100
 /** Drawing more stretches than this would hold up the page. */
 const MOST_TOKENS = 1500
-/** What a text of few words costs can grow with the square of its length. */
+/** A longer block stays plain: the time for one with few words can grow with the square of its length. */
 const MOST_CHARACTERS = 10_000
 const MOST_MS = 1000
 
@@ -19,7 +19,7 @@ interface Block {
 
 const known = new Map<string, Colouring>()
 const waiting: Block[] = []
-/** It says once that it has loaded. From then on it has one block at a time, and its time is counted. */
+/** The worker says when it has loaded. From then on it gets one block at a time, and has `MOST_MS` for each. */
 let worker: Worker | undefined
 let isLoaded = false
 let current: Block | undefined
@@ -45,7 +45,7 @@ function handOver(): void {
   timer = setTimeout(() => giveUp('It takes too long'), MOST_MS)
 }
 
-/** The block stays plain, and the next one gets a new worker. */
+/** Ends the worker. The current block stays plain, and the next one gets a new worker. */
 function giveUp(reason: string): void {
   logger.chat.warn('Code could not be coloured', { error: reason })
   clearTimeout(timer)
@@ -56,7 +56,10 @@ function giveUp(reason: string): void {
   if (waiting.length > 0) startWorker()
 }
 
-/** Empty until the worker has answered: the code shows plain meanwhile. */
+/**
+ * The coloured stretches of some code. They are undefined until the worker has answered, and the code shows plain
+ * meanwhile.
+ */
 export function colouringOf(code: string, lang: string): Readonly<Colouring> {
   const key = `${lang}\n${code}`
   let colouring = known.get(key)

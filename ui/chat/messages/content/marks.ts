@@ -1,4 +1,4 @@
-// The words of the current search, for the messages that it found.
+// The pattern by which found messages mark the words of the current search.
 import { tokenPattern } from '#ui/chat/engine/text/highlighting.ts'
 import { getSidebarFilterTokens } from '#ui/chat/engine/text/searchTokens.ts'
 import { store } from '#ui/state/store.ts'

@@ -9,10 +9,10 @@ export type Piece =
   | MentionPiece
   | ({ kind: 'text' } & TextPiece)
   | { kind: 'code'; lang: string; code: string }
-  /** As it was typed. */
+  /** What follows after too many pieces, as it was typed. */
   | { kind: 'rest'; text: string }
 
-/** As many as can be drawn without being felt. */
+/** The most pieces in one text: more would take noticeably long to draw. */
 const MOST_PIECES = 300
 
 export const codeAsText = ({ lang, code }: { lang: string; code: string }): string =>
@@ -41,7 +41,7 @@ function withinLimit(pieces: Piece[]): Piece[] {
   return [...pieces.slice(0, MOST_PIECES), { kind: 'rest', text: rest.join('') }]
 }
 
-/** Rows are made again at every scroll. */
+/** The pieces of each message, since its row is made again as the list scrolls. */
 const known = new WeakMap<Message, { text: string; type: string; pieces: Piece[] }>()
 
 /** @param text the part of the message that is drawn */

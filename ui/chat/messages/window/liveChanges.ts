@@ -1,4 +1,5 @@
-// Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
+// Keeps the messages of a window up to date with what the engine reports: statuses, edits, deletions, reactions, and
+// threads.
 import type { ShallowRef } from 'vue'
 import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
@@ -59,7 +60,8 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent(Threads.MESSAGE_RECEIVED, ({ message }) => showPreview(message))
   onChatEvent(Threads.CARBON_COPY, showPreview)
   onChatEvent(Threads.MESSAGE_SENT, ({ messages: sent }) => showPreview(sent.at(-1)))
-  // The one that its page was not held for any longer. A newer reply may have come meanwhile.
+  // A page waits only a while for the newest reply of each thread, which may then come later than the page. A still
+  // newer one may have come meanwhile.
   onChatEvent(Threads.MESSAGES_FETCHED, ({ messages: [reply], threadId, actionId }) => {
     const isForPage = actionId.startsWith(MessageFetchActionIds.FETCH_FOR_CACHE)
     if (isForPage && !messages.value.some(({ thread_id }) => thread_id === threadId)) showPreview(reply)

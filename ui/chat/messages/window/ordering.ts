@@ -4,7 +4,9 @@ import { MessageStatus, statusesBefore, type Message } from '#ui/chat/records/me
 const byTime = (a: Message, b: Message) =>
   Number(a.timestamp > b.timestamp) - Number(a.timestamp < b.timestamp)
 
-/** A page in either order joins what is shown. Of a message that both have, the shown one stays. */
+/**
+ * Adds a page, in whichever order, to the messages that are shown. Of a message that both have, the shown one stays.
+ */
 export function merged(shown: readonly Message[], page: readonly Message[], inThread: boolean): Message[] {
   const ids = new Set(shown.map(({ id }) => id))
   const all = [...page.filter(({ id }) => !ids.has(id) && ids.add(id)), ...shown].sort(byTime)
@@ -17,7 +19,7 @@ export function merged(shown: readonly Message[], page: readonly Message[], inTh
   })
 }
 
-/** The same list when the root isn't in it. */
+/** Puts a thread's newest reply after its root. Without the root in it, the list stays the same. */
 export function withPreview(shown: readonly Message[], reply: Message): readonly Message[] {
   const at = shown.findIndex(({ id }) => id === reply.thread_id) + 1
   if (at === 0 || shown[at] === reply) return shown

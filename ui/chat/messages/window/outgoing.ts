@@ -10,7 +10,7 @@ import { constructFileMessage } from '#ui/chat/records/messageFactory.ts'
 import { acceptedFiles } from '#ui/files/uploadLimits.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Views show its changes. */
+/** Makes the message reactive, so that views show its changes. */
 export const watched = (message: Message): Message => reactive<object>(message) as typeof message
 
 /** One message for each file that may be sent. */
@@ -23,7 +23,7 @@ export function fileMessages(
   const { user_id: userId } = store.state.currentUser
   return acceptedFiles(files).map((file, at) => {
     const message = constructFileMessage(file, type, replyMsgId, place.session_id, userId, place.thread_id)
-    // They are made in the same millisecond, and keep their order.
+    // The messages are made in the same millisecond, and need different times to keep their order.
     message.timestamp += BigInt(at)
     message.animate = true
     holdFile(message)
@@ -31,7 +31,7 @@ export function fileMessages(
   })
 }
 
-/** For a message that is sent again, or has waited: it is the newest now, and has its full time to arrive. */
+/** Prepares a message that is sent again, or has waited: it is the newest now, and has its full time to arrive. */
 export function renew(message: Message): void {
   message.status = MessageStatus.SENDING
   message.timestamp = nowTimestamp()
@@ -46,7 +46,7 @@ export function dispatchMessage(given: Message): void {
   } else {
     message.restartTimer()
     void ChatAPI.messageSend(message)
-    // A message that gives up waiting marks only itself.
+    // A message that gives up waiting only changes its own status, so the engine is told to store it.
     const storeFailure = (status: string) =>
       status === MessageStatus.FAILED && ChatAPI.handleMessageFailed({ msg_id, session_id })
     watch(() => message.status, storeFailure, { once: true })

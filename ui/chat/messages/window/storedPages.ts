@@ -15,6 +15,6 @@ export const readAfter = ({ session_id, thread_id }: Place, id: string): Promise
     ? database().getAfterFromThread(thread_id, MSG_COUNT, id)
     : database().getAfter(session_id, MSG_COUNT, id)
 
-/** The page, and the newest reply of each thread that starts in it. */
+/** Adds to a page the newest reply of each thread that starts in it. */
 export const withStoredPreviews = (page: Message[]): Promise<Message[]> =>
   ThreadMessageCachingManager.completeSegment(database(), page)

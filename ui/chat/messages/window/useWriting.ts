@@ -11,12 +11,12 @@ import { MessageType, type Message } from '#ui/chat/records/message.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { measurePicture } from '#ui/widgets/files/fileCard.ts'
 
-/** @param deliver takes the messages in place of the engine, as those of a thread that doesn't exist yet */
+/** @param deliver takes the messages in place of the engine, for example those of a thread that doesn't exist yet */
 export function useWriting(shown: MessageWindow, place: () => Place, deliver = dispatchMessage) {
   const { messages, belongs } = shown
   const find = (id: string) => messages.value.findLast((message) => message.id === id)
 
-  /** A message of the user, for the first time or again. */
+  /** Sends a message of the user, for the first time or again. */
   function send(message: Message): void {
     deliver(watched(message))
     if (!belongs(message)) return
@@ -44,7 +44,10 @@ export function useWriting(shown: MessageWindow, place: () => Place, deliver = d
     send(message)
   }
 
-  /** One that the server never got goes out as it reads now, whether it has failed or waits for its thread. */
+  /**
+   * Edits a message. One that the server never got is sent with its new text, whether it has failed or waits for its
+   * thread.
+   */
   function edit(edited: Message): void {
     const message = find(edited.id)
     if (!message || isSettled(message) || ChatAPI.isOnItsWay(edited.id)) {
@@ -66,7 +69,7 @@ export function useWriting(shown: MessageWindow, place: () => Place, deliver = d
   shown.bus.on('message-deleted-locally', (deleted) => void removeLocally(deleted))
 
   return {
-    /** What ArrowUp edits. */
+    /** The message that ArrowUp in an empty composer edits. */
     lastMessage: computed(() => {
       const last = messages.value.at(-1)
       return last && belongs(last) && last.from === store.state.currentUser.user_id && !last.deleted
