@@ -1,11 +1,14 @@
 // The outline of a recording, for drawing it.
 
-/** Enough for speech; at the speaker's rate decoding would take several times as long. */
+/**
+ * The rate at which a recording is decoded. It is enough for speech; at the speaker's rate decoding would take several
+ * times as long.
+ */
 const SAMPLE_RATE = 8000
-/** More than the widest window has bars. */
+/** The most peaks of a recording. The widest window has fewer bars. */
 const MOST_PEAKS = 2000
 
-/** The loudest sample of each stretch. Rejects for what is no audio. */
+/** Gives the loudest sample of each stretch. Rejects for what is no audio. */
 export async function peaksOf(recording: Blob): Promise<Float32Array> {
   const decoder = new OfflineAudioContext({ length: 1, sampleRate: SAMPLE_RATE })
   const samples = (await decoder.decodeAudioData(await recording.arrayBuffer())).getChannelData(0)

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Without a headset, the microphone hears what plays.
+// A recording that plays stops when somebody begins to hear the user: without a headset, the microphone hears it, too.
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'

@@ -3,17 +3,17 @@ import type { Person } from '#ui/widgets/avatar/person.ts'
 
 export interface AvatarProps {
   contact?: Person | null
-  /** For somebody who is known from a meeting alone: its photos are for its people. */
+  /** The meeting from which somebody is known who is no contact: its photos are only for those who take part. */
   meetingId?: string
-  /** In pixels; 32 unless `--avatar-size` says otherwise. */
+  /** The avatar's size in pixels; 32 unless `--avatar-size` says otherwise. */
   size?: number
   /** A ready picture, in place of the contact's photo. */
   url?: string
   showConferenceAvatar?: boolean
   showGroupAvatar?: boolean
-  /** Somebody unknown. */
+  /** Shows the icon of somebody unknown. */
   showDefaultAvatar?: boolean
-  /** A number that several people share. */
+  /** Shows the icon of a number that several people share. */
   showSharedDidAvatar?: boolean
   showThreadAvatar?: boolean
   threadAvatarId?: string

@@ -24,7 +24,7 @@ export async function loadGroupIcon(
   { name = '', thumbnail }: GroupIconFile,
 ): Promise<void> {
   if (!thumbnail || icons.get(sessionId)?.name === name) return
-  // The picture before stays until this one is there.
+  // The former picture stays until this one is there.
   const wanted = { ...icons.get(sessionId), name }
   icons.set(sessionId, wanted)
   try {

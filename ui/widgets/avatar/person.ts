@@ -10,7 +10,7 @@ export interface Person {
   readonly name?: string
   readonly email?: string
   readonly extension?: string
-  /** In a meeting. */
+  /** The person's id in a meeting. */
   readonly uuid?: string
 }
 
@@ -24,12 +24,12 @@ export const SelectionState = {
 } as const
 export type SelectionState = (typeof SelectionState)[keyof typeof SelectionState]
 
-/** Hues only: each theme says how light and how strong they are. */
+/** The colours of avatars, as hues: each theme says how light and how strong they are. */
 const AvatarHues = [20, 60, 100, 150, 195, 245, 290, 335]
 
 export const hueOf = (key: string): number | undefined => AvatarHues[stringToHash(key, AvatarHues.length)]
 
-/** Somebody who goes by a bare number has none, and "No name" is nobody's. */
+/** The initials of a person. They are empty for a bare number, and for "No name", which is nobody's. */
 export function initialsOf({ displayName, name, email = '' }: Person): string {
   const fullName = displayName?.trim() || name?.trim()
   if (fullName && (!/\p{L}/u.test(fullName) || fullName === t('common.no-name'))) return ''

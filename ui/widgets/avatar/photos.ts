@@ -58,7 +58,7 @@ async function show(address: string, photo: Photo, download: Download): Promise<
   }
 }
 
-/** The answer ends the waiting. */
+/** Calls `then` once the element comes into view. The function that it gives ends the waiting. */
 function whenVisible(element: Element, then: () => void): () => void {
   observer ??= new IntersectionObserver((entries) => {
     for (const { target, isIntersecting } of entries) if (isIntersecting) waiting.get(target)?.()
@@ -75,7 +75,7 @@ function whenVisible(element: Element, then: () => void): () => void {
   return stop
 }
 
-/** What an image in the element can show for the address; empty until there is something. */
+/** The object URL of the photo at the address, fetched once the element is in view. Empty until it is there. */
 export function usePhoto(
   address: () => string | undefined,
   element: Readonly<Ref<Element | null>>,

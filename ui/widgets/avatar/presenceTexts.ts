@@ -17,7 +17,7 @@ export function statusWord(status: number): string {
   return key ? t(key) : ''
 }
 
-/** The time, with the date unless that is today. `expiry` is in seconds since the epoch. */
+/** The time at which a status ends, with the date unless that is today. `expiry` is in seconds since the epoch. */
 export function describeExpiry(expiry: number): string {
   const end = new Date(expiry * 1000)
   const isToday = end.toDateString() === new Date().toDateString()
@@ -29,7 +29,7 @@ function expiryNote(expiry: number): string {
   return note.length > 20 ? `${note.slice(0, 14)}...(${d(expiry * 1000, 'time')})` : note
 }
 
-/** The PBX tells only the user's own expiry. */
+/** A presence with its expiry, which the PBX tells only for the user's own. */
 export function statusTitle(extension: string): string {
   const { presence, my_expiry } = store.state.presence
   const status = presence.getByExtension(extension)?.status_icon

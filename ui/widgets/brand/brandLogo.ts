@@ -3,7 +3,7 @@ import { BrandEdition, findLogo, findPartner, maker } from '#ui/foundation/look/
 import { validateURL } from '#ui/foundation/texts/validation.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
-/** The address in a tenant's "--logo", as long as it stays on the PBX. */
+/** The address in the "--logo" of a tenant's style sheet, as long as it stays on the PBX. */
 export function tenantLogo(variable: string, pbxAddress: string): string | null {
   const path = /^url\(\s*(["']?)(.+?)\1\s*\)$/.exec(variable.trim())?.[2]?.replaceAll('\\', '')
   if (!path || !URL.canParse(path, pbxAddress)) return null

@@ -3,7 +3,7 @@ import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 
-/** What is absent or empty has no line. */
+/** The person on a card. A field that is absent or empty has no line. */
 export interface CardPerson {
   name: string
   /** The photo's address. */
@@ -16,9 +16,9 @@ export interface CardPerson {
   /** The company's number or page to which they wrote. */
   receivedAt?: string
   company?: string
-  /** "lead"; any other is a customer. */
+  /** "lead" for a lead; anything else is a customer. */
   type?: string
-  /** In no list of contacts, and the card says so. */
+  /** The person is in no list of contacts, and the card says so. */
   isUnknown?: boolean
 }
 

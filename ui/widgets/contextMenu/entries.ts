@@ -8,14 +8,14 @@ export interface MenuEntry {
   choose?: (() => unknown) | undefined
   submenu?: readonly MenuEntry[]
   isDanger?: boolean
-  /** Has a line above it. */
+  /** The entry has a line above it. */
   startsGroup?: boolean
 }
 
 /** For entries written as `condition && entry`. */
 export type MaybeEntry = MenuEntry | false | '' | null | undefined
 
-/** Those that apply, with a line between the groups. */
+/** The entries that apply, with a line between the groups. */
 export function entriesOf(...groups: readonly MaybeEntry[][]): MenuEntry[] {
   return groups.flatMap((group) =>
     group.filter((entry) => !!entry).map((entry, at) => ({ ...entry, startsGroup: at === 0 })),

@@ -14,16 +14,16 @@ import {
 interface Opening {
   prefix: Prefix
   key: string | number
-  /** Asking for the menu that is open closes it. */
+  /** The same click closes the menu when it is open. */
   toggles?: boolean
   upward?: boolean
-  /** Under the middle of what was clicked, wherever the pointer was. */
+  /** The menu opens under the middle of what was clicked, wherever the pointer was. */
   centred?: boolean
   onClose?: (() => void) | undefined
 }
 
 function anchorOf(event: MouseEvent, opener: Element | null, { upward, centred }: Opening): Anchor {
-  // A click by keyboard has no place of its own.
+  // A click by keyboard has no place of its own, so the menu opens at the element.
   const hasPointer = event.clientX !== 0 || event.clientY !== 0
   if (!opener || (hasPointer && !centred)) return { x: event.clientX, y: event.clientY, upward }
   const { left, width, top, bottom } = opener.getBoundingClientRect()
@@ -92,7 +92,7 @@ export function loadDataAndOpenSmsMessageContextMenu(
   open(event, 'smsMessageContextMenuData', data, { prefix: Prefix.SMS_MESSAGE, key: data.messageId })
 }
 
-/** An extension without a user, a fax for one, has no id. */
+/** The key of a contact's menu. An extension without a user, such as a fax, has no id. */
 export const getContextMenuContactId = (contact: MenuContact): string | number =>
   contact.id || ('extension' in contact ? contact.extension : '')
 

@@ -11,7 +11,7 @@ export interface Size {
 export interface Anchor {
   x: number
   y: number
-  /** Above the point, where it fits. */
+  /** The menu opens above the point, where it fits. */
   upward?: boolean
   /** The point is the middle of the menu's edge and not its corner. */
   centred?: boolean

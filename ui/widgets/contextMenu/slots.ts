@@ -11,7 +11,10 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import type { Emitter } from '#ui/foundation/emitter.ts'
 import type { Anchor } from '#ui/widgets/contextMenu/placement.ts'
 
-/** A menu's element has its prefix as a class, and with a hyphen and the item's key as its id. */
+/**
+ * The kinds of menus. A menu's element has its prefix as a class, and as its id the prefix, a hyphen and the item's
+ * key.
+ */
 export const ContextMenuNamePrefix = {
   AVATAR: 'avatar-context-menu',
   MESSAGE: 'message-context-menu',
@@ -31,7 +34,7 @@ export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof 
 interface MessageMenuEvents {
   'message-deleted-locally': [message: { sessionId: string; msgId: string }]
   'open-delete-message-dialog': [message: Message]
-  /** From the dialog that the menu has opened. */
+  /** This comes from the dialog that the menu has opened. */
   'message-forwarded': [sessionId: string, message: Message]
 }
 
@@ -69,9 +72,9 @@ export interface ContextMenuSlots {
     showClosed: boolean
     eventBus: Pick<Emitter<ConversationMenuEvents>, 'emit'>
   }
-  /** Of the schedule form. */
+  /** Somebody in the form that schedules a meeting. */
   meetingParticipantContextMenuData: MeetingParticipantRecord
-  /** In the meeting that the user is in. */
+  /** Somebody in the meeting that the user is in. */
   participantContextMenuData: MeetingParticipant
   messageContextMenuData: { message: Message; bus: MessageMenuBus }
   /** The conversation's id. */
@@ -85,18 +88,18 @@ interface ThreadOptionsContextMenuData {
   chatSession: ChatSession
 }
 
-/** Shallow: the records stay their owners'. */
+/** The data of the open menu. It is only reactive as a whole, since the records in it belong to others. */
 export const contextmenu = shallowReactive<Partial<ContextMenuSlots>>({})
 
 export interface ShownMenu {
   slot: keyof ContextMenuSlots
   prefix: ContextMenuNamePrefix
-  /** Of the menu's element. */
+  /** The id of the menu's element. */
   id: string
   anchor: Anchor
   /** What was clicked to open it. */
   opener: Element | null
-  /** Not called when another menu takes its place. */
+  /** Called when the menu closes, but not when another one takes its place. */
   onClose?: (() => void) | undefined
 }
 

@@ -12,15 +12,18 @@ export interface ScrollingListHandle {
 
 const ESTIMATED_ROW_PX = 56
 const RENDER_BUFFER_PX = 400
-/** Before the list has its place: the user waits for the rows in view, which may be lower than estimated. */
+/**
+ * How far around the view rows are drawn before the list has its place. The user waits for them, so it is only enough
+ * for rows that are less high than estimated.
+ */
 const FIRST_BUFFER_PX = 100
 export const NEAR_TOP_THRESHOLD_PX = 300
-/** Offsets have fractions when the page is zoomed. */
+/** How far from the bottom still counts as being there: offsets have fractions when the page is zoomed. */
 export const BOTTOM_EPSILON_PX = 2
 
 /**
- * What grows by itself in a row that may be higher than the view, such as a mail with pictures, says so beforehand with this
- * event. Its detail is the place in the window from which on everything moves down.
+ * An event that is raised in a row before something in it grows, such as a mail whose pictures have come. Its detail is
+ * the place in the window from which on everything moves down. It is needed in rows that may be higher than the view.
  */
 export const ROW_GROWS = 'row-grows'
 
@@ -33,13 +36,13 @@ interface Options {
   /** Indexes of rows that stay drawn wherever the view is. */
   kept: Readonly<Ref<readonly number[]>>
   follows: () => boolean
-  /** It is read downwards, and grows only there. */
+  /** The list is read from its beginning on, and grows only at its end. */
   fromStart: boolean
   /** How far above its end the view still counts as being there, in pixels. */
   bottomReach: number
   /** The row to draw first, before anything is measured. */
   firstIndex: number
-  /** The first rows have been painted. */
+  /** Whether the first rows have been painted. */
   isPlaced: Readonly<Ref<boolean>>
 }
 
@@ -54,14 +57,17 @@ export function useKeptPlace({
   firstIndex,
   isPlaced,
 }: Options) {
-  /** The reader is at the end, and stays there whatever grows. */
+  /** Whether the reader is at the end, where the view then stays, whatever grows. */
   const isAtBottom = ref(false)
   let lastOffset = 0
-  /** Where the view ended in the content. */
+  /** Where the view ended in the content after the last scroll. */
   let lastEnd = 0
   let lastHeight = 0
 
-  /** The library's own overscan counts rows, and ours are 30 to 400 px high. */
+  /**
+   * The indexes of the rows to draw. The buffer is in pixels: the library's own counts rows, and these are 30 to 400 px
+   * high.
+   */
   function rowsToDraw(
     { startIndex, endIndex, count }: Range,
     buffer: number,
@@ -92,7 +98,8 @@ export function useKeptPlace({
         anchorTo: fromStart ? ('start' as const) : ('end' as const),
         followOnAppend: follows(),
         scrollEndThreshold: bottomReach,
-        // The browser cuts an offset to the content's height, which Vue would only write after this.
+        // The content's height is set first, since the browser limits an offset to it, and Vue would write it only
+        // later.
         scrollToFn: (...[offset, how, instance]: Parameters<typeof elementScroll<HTMLElement>>) => {
           content.value?.style.setProperty('height', `${instance.getTotalSize()}px`)
           elementScroll(offset, how, instance)
@@ -100,7 +107,10 @@ export function useKeptPlace({
       }
     }),
   )
-  /** The keys of rows that are about to grow within the view or below it: what is being read stays by itself. */
+  /**
+   * The keys of rows that are about to grow within the view or below it. The view needs no correction for them, since
+   * what is being read doesn't move.
+   */
   const growingBelow = new Set<unknown>()
   useEventListener(content, ROW_GROWS, ({ target, detail }: CustomEvent<number>) => {
     const row = (target as Element).closest<HTMLElement>('[data-index]')
@@ -118,9 +128,10 @@ export function useKeptPlace({
   }
 
   /**
-   * Only a move upwards leaves the bottom: content that grew since the last scroll doesn't, nor a composer that grows or
-   * shrinks. Above a smaller composer the offset is less, but the view ends where it did; above a larger one the view ends
-   * earlier, but at the same offset. One whose text is replaced does both at once.
+   * Finds out after a scroll whether the reader is still at the bottom. Only a move upwards leaves it: content that
+   * grew since the last scroll doesn't, nor does a composer that grows or shrinks. Above a smaller composer the offset
+   * is less, but the view ends where it did. Above a larger one the view ends earlier, but at the same offset. A
+   * composer whose text is replaced may do both at once.
    */
   function noteScroll(): void {
     const { scrollTop: offset, clientHeight, scrollHeight } = scroller.value ?? NOWHERE
@@ -133,7 +144,8 @@ export function useKeptPlace({
     lastEnd = wasAtEnd ? scrollHeight : end
   }
 
-  // The library holds the place by the offset that it last heard of, and a scroll is only reported with the next frame.
+  // The library keeps the reader's place by the offset that it last heard of. The browser reports a scroll only with
+  // the next frame, so the library is told of it before the rows change.
   watch(
     keys,
     () => {
@@ -143,14 +155,15 @@ export function useKeptPlace({
     { flush: 'sync' },
   )
 
-  // Left to the library, rows are measured with the next frame: until then the text is out of place, and a scroll is undone.
-  // That includes the row that was the first, which loses its day line when older ones come.
-  // All are read before any is told: each change in between would have the page laid out again.
+  // Measures the drawn rows at once. The library would do it with the next frame: until then the text would be out of
+  // place, and a scroll would be undone. That includes the former first row, which loses its day line when older ones
+  // come. All rows are read before the library is told of any, since each change in between would make the browser lay
+  // out the page again.
   function measureRows(): void {
     const drawn = [...(content.value?.querySelectorAll<HTMLElement>(':scope > [data-index]') ?? [])]
     const sizes = drawn.map((row) => [Number(row.dataset.index), row.offsetHeight] as const)
     for (const [index, height] of sizes) if (height > 0) virtualizer.value.resizeItem(index, height)
-    // From now on the library watches these rows, and no longer those that are gone.
+    // This makes the library watch the rows that are drawn, and let go of those that are gone.
     for (const row of [null, ...drawn]) virtualizer.value.measureElement(row)
   }
   onMounted(measureRows)
@@ -164,7 +177,7 @@ export function useKeptPlace({
 
   function scrollToIndex(index: number, align: Alignment, behavior: ScrollBehavior = 'auto'): void {
     isAtBottom.value = false
-    // Measured afterwards, the row at the top would push its own beginning out of view.
+    // The rows are measured first: if the row at the top grew afterwards, its beginning would be pushed out of view.
     measureRows()
     virtualizer.value.scrollToIndex(index, { align, behavior, onSettled: noteScroll })
   }

@@ -2,7 +2,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
 
-/** Older messages change unheard. */
+/** How many of the last messages are watched. Changes of older ones aren't heard. */
 const LAST = 10
 
 /**
@@ -15,7 +15,7 @@ export function useNews<Item>(
   say: (item: Item) => string,
   hasNewer: () => boolean,
 ): Ref<{ id: number; text: string }> {
-  /** By its id the same text is heard a second time. */
+  /** What is heard. It has an id, so that the same text can be heard a second time. */
   const news = ref({ id: 0, text: '' })
   const texts = computed(
     () =>

@@ -1,9 +1,13 @@
-// The day, for labels like "Yesterday": the program stays open over night, and its user travels. As a text with its time zone.
+// The current day, for labels like "Yesterday": the program stays open over night, and its user travels. It is a text
+// with the day and the time zone.
 import { createSharedComposable } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { timeZone } from '#ui/foundation/time/timeZone.ts'
 
-/** After a sleep, or once the clock is set, it may be another day long before the midnight that was waited for. */
+/**
+ * How long a look at the clock is good for. After a sleep, or once the clock is set, it may be another day long before
+ * the midnight that was waited for.
+ */
 const LONGEST_WAIT_MS = 60_000
 
 export const useToday = createSharedComposable(() => {

@@ -4,7 +4,7 @@ import { usesTwelveHourFormat, type ClockTime } from '#ui/foundation/time/clockT
 
 const TIME = /^(\d{1,2}?)\s*(?:[:.,h]|uhr|uur)?\s*(\d\d)?\s*(?:h|min|uhr|uur)?\.?(?:\s*([ap])\.?\s*m?\.?)?$/
 
-/** Nothing for what is no time. Without "pm" the hours are those of the whole day. */
+/** Reads a time of day; undefined for what is none. Without "pm" the hours are those of the whole day. */
 export function readTime(text: string): ClockTime | undefined {
   const [, typed, minutes = '0', half] = TIME.exec(text.trim().toLowerCase()) ?? []
   const hours = Number(typed)
@@ -17,9 +17,9 @@ export function readTime(text: string): ClockTime | undefined {
 export const writeTime = ({ hours, minutes }: ClockTime, language: string): string =>
   format(set(0, { hours, minutes }), usesTwelveHourFormat(language) ? 'hh:mm a' : 'HH:mm')
 
-/** Nobody means it: there is a digit too many or too few. */
+/** Whether nobody can mean that year: a digit is missing, or there is one too many. */
 const isFarOff = (year: number) => year < 1900 || year > 2100
-/** As in "14 de marzo de 2031" and "March 14th". */
+/** Words and endings that mean nothing in a date, as in "14 de marzo de 2031" and "March 14th". */
 const PARTICLES = new Set(['de', 'del', 'd', 'of', 'st', 'nd', 'rd', 'th', 'er'])
 
 const withoutAccents = (text: string) => text.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
@@ -30,7 +30,10 @@ const nameOfMonth = (day: Date, language: string, month: 'short' | 'long') =>
 const stemOf = (month: string, language: string) =>
   language === 'bs' ? month.replace(/a?ra?$|a$/, '') : month
 
-/** From 1 to 12. Its first letters will do, unless another month begins with them, too. */
+/**
+ * The number of the month with that name, from 1 to 12. Its first letters will do, unless another month begins with
+ * them, too.
+ */
 function monthNamed(word: string, language: string): string | undefined {
   const stem = stemOf(word, language)
   const [month, ...others] = Array.from({ length: 12 }, (_, at) => new Date(2000, at)).filter(
@@ -47,14 +50,14 @@ const orderIn = (language: string): string[] =>
     .map(({ type }) => type)
     .filter((type) => type !== 'literal')
 
-/** "14032031" has its parts, too, and so has "20310314". */
+/** Cuts a date that was typed without marks between its parts, such as "14032031" or "20310314". */
 function partsOf(digits: string): string[] {
   const isYearFirst = digits.length === 8 && isFarOff(Number(digits.slice(4)))
   const parts = isYearFirst ? /^(\d{4})(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d(?:\d\d)?)$/
   return parts.exec(digits)?.slice(1) ?? [digits]
 }
 
-/** Nothing for what is no day. One without a year is the next from `first` on, or else this year's. */
+/** Reads a day; undefined for what is none. One without a year is the next from `first` on, or else this year's. */
 export function readDay(text: string, language: string, first?: Date): Date | undefined {
   const plain = withoutAccents(text)
   const [word, ...otherWords] = (plain.match(/\p{L}+/gu) ?? []).filter((one) => !PARTICLES.has(one))

@@ -10,27 +10,30 @@ export function formattedFileSize(size: number): string {
   return size > 1024 ? `${(size / 1024).toFixed(2)} KB` : `${size} Bytes`
 }
 
-/** For a picture whose size nobody has told. It is kept when the picture comes, so that no row moves. */
+/** The box for a picture of unknown size. It is kept when the picture comes, so that no row moves. */
 const UNKNOWN_BOX: [number, number] = [240, 160]
-/** A sliver of a picture is still something to click. */
+/** The least width and height of a box, so that even a sliver of a picture can be clicked. */
 const SHORTEST_SIDE_PX = 60
 
 /** The sizes of the user's own pictures, until the file service has told them. */
 const measured = new WeakMap<object, number[]>()
 
-/** Before the message shows, so that its bubble doesn't grow when the picture comes. */
+/**
+ * Measures one of the user's own pictures. That is done before its message shows, so that the bubble doesn't grow when
+ * the picture comes.
+ */
 export async function measurePicture(file: FileRecord): Promise<void> {
   const content = localPicture(file)
   if (!content || !(await hasFewFrames(content))) return
   const picture = new Image()
   picture.src = URL.createObjectURL(content)
-  // Decoding a large photo as well would take too long.
+  // The size is known as soon as the picture has loaded. Decoding a large photo as well would take too long.
   await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
   URL.revokeObjectURL(picture.src)
   measured.set(toRaw(file), [picture.naturalWidth, picture.naturalHeight])
 }
 
-/** None for a file without a picture. */
+/** The size of a file's picture in its bubble; undefined for a file without one. */
 export function pictureBox(
   file: ThumbnailFile & Partial<Pick<FileRecord, 'thumb_dim'>>,
   size = file.thumb_dim,

@@ -14,13 +14,15 @@ import { store } from '#ui/state/store.ts'
 import { useMediaPreview } from '#ui/widgets/files/useMediaPreview.ts'
 
 export interface Attachment {
-  /** While one is being fetched, further clicks on it do nothing. */
+  /** Identifies the file. While it is being fetched, further clicks on it do nothing. */
   key: string
   name: string
   size: number
   /** The chat message under which the copy on the disk is remembered. */
   messageId?: string
-  /** Its failure is told here. It gives nothing after one that it has told itself. */
+  /**
+   * Fetches the file. If it throws, the user is told here. It gives undefined after a failure that it has told itself.
+   */
   fetch(): Promise<Blob | undefined>
   onSaved?(): void
 }
@@ -46,7 +48,10 @@ async function fetchOnce(file: Attachment): Promise<Blob | undefined> {
 function createFileOpening() {
   const previews = useMediaPreview()
 
-  /** Resolves with the path of the new copy; with null after a failure, of which the user was told. */
+  /**
+   * Saves the file, and resolves with the path of the copy. It resolves with null after a failure, of which the user
+   * was told.
+   */
   async function saveCopy(file: Attachment, isPreviewed: boolean): Promise<string | null> {
     const content = await fetchOnce(file)
     if (!content) return null
@@ -77,21 +82,21 @@ function createFileOpening() {
     if (!isPreviewed) await openLocalCopy(path, { isConfirmed })
   }
 
-  /** For a click on the picture. A preview hands nothing to the system, so it needs no question. */
+  /** Opens the file after a click on its picture. A preview hands nothing to the system, so it needs no question. */
   async function open(file: Attachment): Promise<void> {
     if (isDesktop) return openOnDesktop(file, !wantsPreview(file.name))
     const content = await fetchOnce(file)
     if (content) await EnvironmentManager.getInstance().openFile(URL.createObjectURL(content), file.name)
   }
 
-  /** For the download button. */
+  /** Downloads the file after a click on its download button. */
   async function download(file: Attachment): Promise<void> {
     if (isDesktop) return openOnDesktop(file, true)
     const content = await fetchOnce(file)
     if (content) saveToFileSystem(URL.createObjectURL(content), file.name)
   }
 
-  /** For a button that only saves. What is on the desktop's disk already opens. */
+  /** Saves the file. On the desktop, one that is on the disk already opens instead. */
   async function save(file: Attachment): Promise<void> {
     if (!isDesktop) return download(file)
     const known = await findCopy(file)
@@ -105,7 +110,10 @@ function createFileOpening() {
 export type FileOpening = ReturnType<typeof createFileOpening>
 const key: InjectionKey<FileOpening> = Symbol('fileOpening')
 
-/** For the list, which also shows an `AttachmentPreview`: a preview must outlive the row that opened it. */
+/**
+ * Lets the rows of a list open files. The list shows the `AttachmentPreview`, since a preview must outlive the row that
+ * opened it.
+ */
 export function provideFileOpening(): FileOpening {
   const opening = createFileOpening()
   provide(key, opening)

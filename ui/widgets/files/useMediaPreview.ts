@@ -1,4 +1,5 @@
-// What one preview shows. It owns the address of bytes in memory, and lets go of it with the preview or its owner.
+// What one preview shows. It holds the object URL of a file in memory, and revokes it when the preview closes or its
+// owner ends.
 import { onScopeDispose, shallowRef } from 'vue'
 import { buildMediaLoaderUrl } from '#ui/files/fileNames.ts'
 
@@ -24,7 +25,10 @@ export function useMediaPreview() {
     preview.value = { src: buildMediaLoaderUrl(localPath), fileName, localPath }
   }
 
-  /** Answers with what tells this preview, and no later one, where the file was saved. */
+  /**
+   * Opens a preview of a file that isn't saved yet. The function that it gives tells this preview, and no later one,
+   * where the file was saved.
+   */
   function openPreviewFromBlob(blob: Blob, fileName: string): (localPath: string) => void {
     closePreview()
     const src = isGone ? undefined : (previewBlobUrl = URL.createObjectURL(blob))

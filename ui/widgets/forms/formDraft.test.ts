@@ -28,7 +28,7 @@ test.each([
       form.values.value.name = 'Ida'
       if (end === 'a reload') {
         leaveTexts('nora')
-        // The next page has another form.
+        // The next page has a form of its own.
         form.end()
       }
       if (end === 'a sign-out') setDontReconnect()

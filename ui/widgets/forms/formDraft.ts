@@ -1,21 +1,21 @@
-// What a form holds outlives the screen that shows it: whoever opens the form again finds it.
+// Keeps what a form holds when its screen is gone: whoever opens the form again finds it.
 import { isRef, onScopeDispose, ref, toValue, unref, type MaybeRefOrGetter, type Ref } from 'vue'
 import { drafts, notOverReload, draftKeepers, takeLeft } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Whether what goes now is taken away by a lost link, and not left by the user. */
+/** Whether a screen that is going now is taken away by a lost link, and not left by the user. */
 export const isLinkLost = (): boolean => !store.getters.isUserAuthenticated && shouldReconnect()
 
 interface FormDraft<Values> {
   values: Ref<Values>
-  /** There were values from before. */
+  /** Whether there were values from before. */
   isInterrupted: boolean
-  /** The user has saved or given up what it holds, perhaps on another screen by now. */
+  /** Forgets the values, once the user has saved them or given them up. That may be after they have left the screen. */
   end: () => void
 }
 
-/** @param keep gives what the next one is to find, if anything */
+/** @param keep gives the values that the next form is to find, if any */
 function takeUp<Values>(
   key: MaybeRefOrGetter<string>,
   start: () => Values,
@@ -23,7 +23,7 @@ function takeUp<Values>(
 ): FormDraft<Values> {
   const kept = drafts.forms.get(toValue(key))
   drafts.forms.delete(toValue(key))
-  // What was on its way may have been done meanwhile.
+  // A value that was on its way to the server may have arrived there meanwhile.
   const left = unref(kept)
   const isInterrupted = left !== undefined
   const values = (isInterrupted && isRef(kept) ? kept : ref(takeLeft(start(), left))) as Ref<Values>
@@ -46,25 +46,28 @@ function takeUp<Values>(
 }
 
 /**
- * For a form that is saved: its values wait for the user through a lost link, a reload and a glance at something else, until
+ * For a form that the user saves. Its values wait through a lost link, a reload and a glance at another screen, until
  * `end`.
  * @param key names the form, and what it is about
- * @param start what it begins with
+ * @param start gives the values that the form begins with
  */
 export const useFormDraft = <Values>(key: MaybeRefOrGetter<string>, start: () => Values): FormDraft<Values> =>
   takeUp(key, start, (values) =>
     store.getters.isUserAuthenticated || shouldReconnect() ? values : undefined,
   )
 
-/** For whether a form shows, beside another draft for what is in it: after a reload it waits until the user opens it. */
+/**
+ * Keeps whether a form shows, while another draft keeps what is in it. After a reload the form waits until the user
+ * opens it.
+ */
 export function useOpenForm<Values>(key: string, start: () => Values): Ref<Values> {
   notOverReload.add(key)
   return useFormDraft(key, start).values
 }
 
 /**
- * For a search and the like, which the user gives up by leaving it: only a lost link keeps it, as it was in that moment. The
- * field that goes with the screen changes it once more.
+ * For a search and the like, which the user gives up by leaving it. Only a lost link keeps the value, as a copy from
+ * that moment: the field that is taken away with the screen changes it once more.
  */
 export const useInterruptedInput = <Values>(
   key: MaybeRefOrGetter<string>,

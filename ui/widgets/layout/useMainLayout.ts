@@ -11,7 +11,10 @@ import { createHoverHandler } from '#ui/widgets/layout/createHoverHandler.ts'
 
 const thresholds = { left: SIDEBAR_LEFT_THRESHOLD, right: SIDEBAR_RIGHT_THRESHOLD }
 
-/** Only the user's own choice is kept; the other two reasons for a collapse last as long as the frame. */
+/**
+ * One sidebar. It may be collapsed by the user, for lack of width, or by the page. Only the user's choice is stored;
+ * the other reasons last as long as the layout.
+ */
 function useSidebar(layoutType: LayoutTypeEnum, side: 'left' | 'right', hoverDelay?: number) {
   const config = useContactCenterConfigStore()
   const kept = () => config.getSidebarState(layoutType)
@@ -44,7 +47,8 @@ function useSidebar(layoutType: LayoutTypeEnum, side: 'left' | 'right', hoverDel
   applyWidth()
   useEventListener(window, 'resize', applyWidth)
 
-  // A page replaces the record when it has something to show in a sidebar; a toggle only changes its own fields.
+  // A page replaces the stored record when it has something to show in a sidebar, which then opens even if the window
+  // is narrow. A toggle only changes fields of the record.
   watch(kept, () => {
     if (!byUser.value && !byPage.value) byWidth.value = false
   })
@@ -64,7 +68,7 @@ export function useMainLayout({
   const left = useSidebar(layoutType, 'left', hoverDelay)
   const right = useSidebar(layoutType, 'right', hoverDelay)
 
-  /** The page needs the room for a while, and gives the side back as it was. */
+  /** Folds a sidebar away while the page needs its room, and then gives it back as it was. */
   function foldForPage(side: 'left' | 'right', isNeeded: boolean): void {
     const { collapsed, byPage } = { left, right }[side]
     if (!isNeeded || !collapsed.value) byPage.value = isNeeded

@@ -5,7 +5,10 @@ import { rightSidebarWidth } from '#ui/widgets/layout/rightSidebarWidth.ts'
 
 const NAV_BAR_WIDTH = 90
 const COLLAPSED_LEFT_TOGGLE_WIDTH = 40
-/** The two differ, so that the row doesn't flicker at the threshold. */
+/**
+ * The spare width at which the labels go, and the one at which they come back. They differ, so that the row doesn't
+ * flicker at the threshold.
+ */
 const ENTER_BUFFER = 40
 const EXIT_BUFFER = 60
 
@@ -38,7 +41,7 @@ export function useNavIconMode(
     iconsOnly.value = spare < (iconsOnly.value ? EXIT_BUFFER : ENTER_BUFFER)
   }
 
-  /** Watched only while the sidebar that should be there isn't. */
+  /** The element that is watched for the left sidebar, while that should be there and isn't. */
   const surroundings = computed(() => {
     const tabs = toValue(row)
     if (!findLeftSidebar || leftSidebar.value) return null

@@ -28,7 +28,7 @@ async function upload(sessionId: string, file: File): Promise<string> {
   return answer
 }
 
-/** The whole way, from the picker to the group. It tells the user of a failure by itself. */
+/** Lets the user pick a picture and makes it the group's icon. If that fails, the user is told here. */
 export async function changeGroupIcon(sessionId: string): Promise<void> {
   const userId = session.currentUserId
   const file = await pickPicture()

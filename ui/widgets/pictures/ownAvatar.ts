@@ -9,10 +9,10 @@ import { failAvatarChange } from '#ui/session/avatarFailure.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** A picture that is picked after the user has changed is nobody's. */
+/** Whether that user is still signed in. Otherwise a picture that was picked for them is dropped. */
 const isStill = (userId: string) => store.state.currentUser.user_id === userId
 
-/** With `withEditor` the picture goes to the editor, which hands its result to `updateAvatar`. */
+/** Lets the user pick a picture. With `withEditor` it goes to the editor, which hands its result to `updateAvatar`. */
 export async function handleAvatarFileInput(withEditor: boolean): Promise<void> {
   const { user_id } = store.state.currentUser
   const file = await pickPicture()
@@ -27,7 +27,10 @@ export async function handleAvatarFileInput(withEditor: boolean): Promise<void> 
     await (withEditor ? dispatch('setAvatarFile', picture) : updateAvatar(picture))
 }
 
-/** The user counts as updating until the PBX tells of the new picture, or refuses it. */
+/**
+ * Sends the picture to the PBX. The user's picture counts as being updated until the PBX tells of the new one, or
+ * refuses it.
+ */
 export async function updateAvatar(file: File): Promise<void> {
   const { user_id } = store.state.currentUser
   store.state.currentUser.updatingUserAvatar = true

@@ -31,10 +31,10 @@ vi.stubGlobal(
 beforeEach(() => (side = 100))
 
 const png = '\x89PNG\r\n\x1A\n'
-/** Each begins with its length, and ends with a checksum. */
+/** An animated PNG. Each of its parts begins with its length, and ends with a checksum. */
 const apng = (frames: number) => `${png}\0\0\0\x01IHDR-----${'\0\0\0\x01fcTL-----'.repeat(frames)}`
 const webp = (frames: number) => `RIFF----WEBPVP8X\x01\0\0\0--${'ANMF\x02\0\0\0--'.repeat(frames)}`
-/** With two colours for all frames and for each, and a comment before each. */
+/** A GIF with a table of two colours for all frames and one for each, and with a comment before each. */
 const gif = (frames: number) =>
   `GIF89a----\x80--------${`!\xFE\x02,,\0,--------\x80------\x02\x01-\0`.repeat(frames)};`
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))

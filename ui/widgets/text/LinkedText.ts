@@ -1,4 +1,5 @@
-// Plain text with its links. It makes text nodes and links out of the program only, so anybody's text is safe in it.
+// Plain text with its links. It is drawn as text nodes and as links that lead out of the program, so anybody's text is
+// safe in it.
 import { h } from 'vue'
 import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
 import { cutLinks } from '#ui/widgets/text/formatting.ts'
@@ -11,7 +12,7 @@ const linked = (text: string) =>
     href ? strangersLink(href, marked(shown)) : marked(shown),
   )
 
-/** With `emojis` it has them for emoticons. */
+/** With `emojis`, emoticons become emoji. */
 export const LinkedText = ({ text, emojis }: { text: string; emojis?: boolean }) =>
   h(
     LongText,

@@ -3,10 +3,15 @@ import { h, type VNode } from 'vue'
 import { splitMatches } from '#ui/chat/engine/text/highlighting.ts'
 import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 
-/** With emoji or brackets in it, a node takes the browser a time that grows with the square of its length. */
+/**
+ * Cuts a text into short nodes: in one with emoji or brackets, the browser's time grows with the square of its length.
+ */
 const NODE = /[^]{1,499}(?:\s|$)|[^]{1,500}\p{M}*/gu
 
-/** In scripts without blanks, browsers look for a line's end by a dictionary, in all nodes up to the next break. */
+/**
+ * A node that ends in a script without blanks gets a possible line break behind it. Browsers look for the ends of such
+ * lines by a dictionary, in all nodes up to the next break.
+ */
 const BY_DICTIONARY = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]$/u
 
 const nodesOf = (text: string): (string | VNode)[] =>

@@ -23,7 +23,7 @@ export const emojiIndex: ReadonlyMap<string, string> = new Map(
   table.flatMap(([emoji, emoticons]) => emoticons.split(' ').map((emoticon) => [emoticon, emoji] as const)),
 )
 
-/** Only an emoticon between plain spaces counts. */
+/** Replaces emoticons by emoji. Only those between plain spaces count. */
 export const formatEmojis = (text: string): string =>
   text
     .split(' ')

@@ -9,7 +9,7 @@ import {
 
 export interface TextPiece {
   text: string
-  /** Makes the piece a link. */
+  /** The address of a piece that is a link. */
   href?: string
 }
 

@@ -5,11 +5,14 @@ import { validateEmail } from '#ui/foundation/texts/validation.ts'
 const HOST = String.raw`[-a-z\d@:%._+~#=]`
 const DOMAIN = String.raw`\.(?:${tlds.join('|')})`
 const AFTER_SLASHES = String.raw`(?:(?:https?|ftp):)?//(?:${HOST}{1,256}(?:${DOMAIN})?|\[[\da-f:]+\])`
-/** Trying every length at every letter would take seconds on a long word. */
+/**
+ * An address without slashes. It begins where a word does, or has the full length: trying every length at every letter
+ * would take seconds on a long word.
+ */
 const BARE = `(?:(?<!${HOST})${HOST}{1,256}|${HOST}{256})${DOMAIN}`
 const TAIL = String.raw`[-\w()@:;'%$+.,~#?!<>{}|^*\x60[\]\\&/=]*`
 
-/** For escaped text. */
+/** Finds links in a text that is escaped for HTML. */
 export const LINK_DETECTION_REGEX = new RegExp(`(?:${AFTER_SLASHES}|${BARE})(?![a-z\\d])${TAIL}`, 'gi')
 
 /** Most texts have neither two slashes nor a full stop inside a word, and are spared the long pattern. */
@@ -24,7 +27,7 @@ export interface LinkParts {
 
 /** Gives, for a link that ends at some place of the text, where it ends without the brackets that aren't its own. */
 function bracketTrimmer(text: string, opening: string, closing: string): (end: number) => number {
-  // Counted once for every place: a link may be trimmed thousands of times.
+  // The brackets are counted once for every place, since a link may be trimmed thousands of times.
   const excess = [0]
   const unclosed = [-1]
   for (let at = 0; at < text.length; at++) {
@@ -51,7 +54,7 @@ export function splitUrlAndPunctuation(raw: string): LinkParts {
   return { url: text.slice(0, end), punctuation: text.slice(end) }
 }
 
-/** Whatever was written, the address is a web, FTP or mail address. */
+/** Gives the address of a link. Whatever was written, it is a web, FTP or mail address. */
 export function getFormattedUrl(url: string): string {
   if (/^www/i.test(url)) return `https://${url}`
   if (validateEmail(url)) return `mailto:${url}`

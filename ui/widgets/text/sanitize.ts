@@ -3,13 +3,15 @@ import purifier from 'dompurify'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { decodeTags, escapeText } from '#ui/foundation/texts/escaping.ts'
 
-/** A character that no text has. */
+/** A character that no text has. It takes attributes like "onerror" apart for a while. */
 const MARK = '\uFDD0'
 
-/** A tag takes as long to remove as to draw, and a text may have thousands. */
+/**
+ * The longest text whose markup is removed: a tag takes as long to remove as to draw, and a text may have thousands.
+ */
 const MOST_CHARACTERS = 2000
 
-/** The result is safe as HTML. A longer text stays as it was typed. */
+/** Removes the markup. The result is safe as HTML. A longer text is only escaped, and shows its tags. */
 function sanitizeHTML(text: string): string {
   if (!text.includes('<') || text.length > MOST_CHARACTERS) return escapeText(text)
   // Browsers report each "onerror=" to the page's security policy, even while they parse what never runs.

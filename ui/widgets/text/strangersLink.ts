@@ -13,9 +13,9 @@ function meetingNumberIn(address: string): string {
   return new URLSearchParams(hash.slice(2)).get('number') ?? searchParams?.get('number') ?? ''
 }
 
-/** Gives the content alone where the address leads into the program. */
+/** Makes a link of the content, or gives the content alone where the address leads into the program. */
 export function strangersLink(address: string, content: Content): VNode | Content {
-  // The guests' page may share the program's host. Who is signed in joins right here.
+  // A meeting's page for guests may be on the program's host. A user who is signed in joins the meeting right here.
   const number = foreignAddress(address) ? '' : meetingNumberIn(address)
   if (!number && !foreignAddress(address)) return content
 

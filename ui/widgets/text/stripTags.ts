@@ -1,6 +1,6 @@
 // Takes the tags out of what customers write: some channels send their texts with markup. What only looks like a tag stays.
 
-/** An attribute without a value is a word: "a<b and c>d" holds no tag. */
+/** Matches a tag. Its attributes need values, since without one it may be a word: "a<b and c>d" holds no tag. */
 const TAG = /<\/?([a-z][a-z\d]*)(?:\s+[a-z][-:\w]*=(?:"[^"<>]*"|'[^'<>]*'|[^\s"'<>]+))*\s*\/?>/gi
 
 const isElement = (name: string) => !(document.createElement(name) instanceof HTMLUnknownElement)

@@ -1,11 +1,11 @@
-// The sums of zooming and of paging through a preview.
+// The arithmetic of zooming and of paging through a preview.
 import { clamp } from '@vueuse/core'
 
 export const WHEEL_FACTOR = 0.001
 export const PDF_MIN_SCALE = 0.5
 export const PDF_MAX_SCALE = 4
 export const PDF_STEP = 0.25
-/** A touchpad goes on sending the wheel's events after the keys of a zoom are let go. */
+/** How long the wheel is ignored after a zoom: a touchpad goes on sending its events after the keys are let go. */
 const MOMENTUM_WINDOW_MS = 200
 
 export const clampPdfScale = (scale: number): number => clamp(scale, PDF_MIN_SCALE, PDF_MAX_SCALE)
@@ -21,7 +21,7 @@ export function decideWheelAction(
   }
 }
 
-/** Of two that show equally much, the earlier one. */
+/** The page that shows most of itself; of two that show equally much, the earlier one. */
 export function pickMostVisiblePage(
   candidates: readonly { page: number; top: number; bottom: number }[],
   viewportTop: number,
