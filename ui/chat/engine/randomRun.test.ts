@@ -79,7 +79,7 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
   'seed %i',
   { timeout: 60_000 + STEPS * 100 },
   async (seed) => {
-    // With every second seed the servers use the other form wherever there are several.
+    // With every second seed, the sandbox's servers answer in the other form wherever real ones may use several.
     vi.stubEnv('VARNOK_SANDBOX_ACCENT', String(seed % 2))
     const { sandbox, server, device, quiet } = await openOffice()
     const random = dice(seed)

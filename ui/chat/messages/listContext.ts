@@ -27,7 +27,7 @@ export interface ListContext {
   readonly chatSession: ChatSession
   /** The user has left the group, or the other party the company. */
   readonly isInactive: boolean
-  /** Set in the dialog around a pinned message. */
+  /** The id of the pinned message, in the dialog that shows it; otherwise empty. */
   readonly pinnedMsgId: string
 }
 

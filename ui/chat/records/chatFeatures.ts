@@ -30,7 +30,7 @@ export const FeatureFlagsEnum = {
 } as const
 
 export class ChatFeatures {
-  // In the order of `FeatureFlagsEnum`: an id is a switch's place here.
+  // The switches stand in the order of `FeatureFlagsEnum`, whose ids are their places here.
   fileMessageEnabled = true
   textMessageEnabled = true
   voiceMessageEnabled = true

@@ -47,7 +47,7 @@ export class ChatSession {
   /** When this record was made, in milliseconds. */
   timestamp: number
   pinned_message: PinnedMessage | null
-  /** Not 0 while the session is pinned; orders the pinned ones. */
+  /** The pin's place among the others, in nanoseconds; 0 while the session isn't pinned. */
   pinned_timestamp: bigint
   marked_unread: boolean
   threads: unknown[]

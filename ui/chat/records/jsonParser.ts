@@ -8,7 +8,7 @@ import { SMSActions } from '#ui/sms/sms.wire.ts'
 
 type Fields = Record<string, unknown>
 
-/** Only these actions carry times; all others are spared the search for them. */
+/** The actions that carry times. All others are spared the search for them. */
 const ACTIONS_WITH_TIMES = new Set<unknown>([
   'chat_action_pin_session',
   'chat_action_pin_reorder_session',
@@ -28,7 +28,7 @@ const ACTIONS_WITH_TIMES = new Set<unknown>([
 /** The fields in which a frame can have its time. */
 const WRITTEN_TIMES = ['timestamp', 'modified_since', 'msg_timestamp']
 
-// Behind an escaped quote the name belongs to a text that quotes JSON, and is no field.
+// Behind an escaped quote, the name is only the end of a longer text, and no field.
 const TIMESTAMP = /(?<!\\)"timestamp":(\d+)/g
 const SESSION_TIMES = /(?<!\\)"(pinned_timestamp|timestamp|edited_timestamp)":(\d+)/g
 

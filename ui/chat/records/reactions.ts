@@ -59,7 +59,7 @@ export interface ContactMoment {
 const withContacts = (users: UserMoment[]): ContactMoment[] =>
   users.map(({ user_id, timestamp }) => ({ contact: surroundings.userById(user_id), timestamp }))
 
-/** All who chose one kind. */
+/** One kind of reaction, and all who chose it. */
 export class Reaction {
   reaction_type: number
   users: UserMoment[]

@@ -71,7 +71,7 @@ export function isSessionRecord(value: unknown): value is ServerSession {
 export const listOf = <Entry>(value: unknown, isSound: (entry: unknown) => entry is Entry): Entry[] =>
   Array.isArray(value) ? value.filter(isSound) : []
 
-/** The same for records of the server, whose lists have several forms. */
+/** The sound entries of a list in a record of the server, whose lists have several forms. */
 export function recordsOf<Entry>(value: unknown, isSound: (entry: unknown) => entry is Entry): Entry[] {
   const holder = { list: value }
   return hasForm(holder, { lists: { list: {} } }) ? listOf(holder.list, isSound) : []

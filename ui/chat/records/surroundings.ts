@@ -1,4 +1,5 @@
-// What chat records look up when somebody asks for a name. They lie below the store, so the store tells them how.
+// Looks up names for the chat's records. These lie below the store and can't import it, so the engine hands over the
+// functions.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { t } from '#ui/foundation/internationalisation.ts'
 
@@ -10,7 +11,7 @@ export interface ChatUser {
 }
 
 interface Surroundings {
-  /** Not imported: the records also load where there is no page, and so no catalogue. */
+  /** Translates a text. It isn't imported, since the records also load where there is no page, and so no texts. */
   translate(key: Parameters<typeof t>[0], named: Record<string, string>): string
   currentUserId(): string
   userById(userId: string): ChatUser | undefined

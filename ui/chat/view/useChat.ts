@@ -82,7 +82,8 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   onChatEvent('chat_messages_fetched', (page, id) => {
     if (id !== session().id || !shown.takeLatest(page)) return
     isNew = true
-    // After a lost link a chat opens by itself, perhaps with nobody in front of it.
+    // The page counts as read only if the user has just done something. After a lost link a chat opens by itself,
+    // perhaps with nobody in front of it.
     if (navigator.userActivation.isActive) readFirstPage()
   })
   useEventListener(['pointermove', 'pointerdown', 'wheel', 'keydown'], readFirstPage, {

@@ -54,7 +54,7 @@ function taking<Event>(
   }
 }
 
-/** For an event whose body may be a file's record: it is kept as JSON text, and may come as itself. */
+/** For an event whose body may be a file's record. The body is kept as JSON text, but may come as the record itself. */
 const withTextBody =
   (take: (frame: ChatEvent) => Promise<void>) =>
   (frame: ChatEvent): Promise<void> =>
@@ -151,7 +151,7 @@ const isFlag = (value: unknown): value is Events['chat_event_feature_updated'] =
   typeof value.id === 'number' &&
   typeof value.enabled === 'boolean'
 
-/** These touch no message, so they need no turn. */
+/** The handlers of settings. They touch no message, so they need no turn. */
 export const settingHandlers = {
   setFeatureFlags(flags: unknown): void {
     commit('chat/SET_FEATURE_FLAGS', recordsOf(flags, isFlag))

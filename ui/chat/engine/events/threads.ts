@@ -14,7 +14,10 @@ import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** Marks a message as the root of a thread, or as none, in the local store and in the session's pinned message. */
+/**
+ * Makes a function that marks a message as the root of a thread, or as none, in the local store and in the session's
+ * pinned message.
+ */
 const settingThreadRoot =
   (isRoot: boolean) =>
   async (db: IDatabaseService, sessionId: string, id: string): Promise<void> => {

@@ -73,7 +73,7 @@ async function cacheSessionChatMessages(
   })
 }
 
-/** For the stretches around a jump's target: they wait for no server, and get the previews that are stored. */
+/** Adds stored previews to the stretches around a jump's target, which wait for no server. */
 const completeSegment = async (db: IDatabaseService, page: Message[]): Promise<Message[]> =>
   (await addStoredPreviews(db, page)).rows
 

@@ -15,10 +15,10 @@ export interface JumpTarget {
 }
 
 export const chatState = () => ({
-  /** In the order in which they came; the lists sort for themselves. */
+  /** The sessions in the order in which they came; the lists sort for themselves. */
   sessions: [] as ChatSession[],
   sessionsTyping: [] as TypingState[],
-  /** Up to where the chat is synchronised. */
+  /** The server's time up to which the chat is synchronised. */
   sessionsTimestamp: null as bigint | null,
   /** The `sessionsTimestamp` that was stored before this sign-in. */
   previousSessionsTimestamp: null as bigint | null,

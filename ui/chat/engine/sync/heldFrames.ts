@@ -58,7 +58,7 @@ export function replay(upTo: bigint): void {
   Object.assign(holding(), { events: false, replies: false })
   const frames = takeHeld()
   const isInFile = ({ timestamp }: CvpEvent) => typeof timestamp === 'bigint' && timestamp <= upTo
-  /** By session: the place of the last deletion that the file has applied. */
+  /** By session: the index of the last deletion that the file already has. */
   const deletions = new Map<string, number>()
   frames.forEach((frame, at) => {
     if (typeof frame === 'function' || frame.event !== 'chat_event_sessions_deleted' || !isInFile(frame))

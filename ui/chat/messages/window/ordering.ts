@@ -39,7 +39,7 @@ export function movedDown(shown: readonly Message[], message: Message): readonly
   return shown.toSpliced(last + (hasPreview ? 2 : 1), 0, message).toSpliced(at, 1)
 }
 
-/** Whoever has seen a message has seen the earlier ones of its side, back to one that was seen before. */
+/** Marks a message and the earlier ones of its side as seen, back to one that was seen before. */
 export function markSeenUpTo(
   shown: readonly Message[],
   id: string,

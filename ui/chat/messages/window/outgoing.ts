@@ -13,7 +13,7 @@ import { store } from '#ui/state/store.ts'
 /** Makes the message reactive, so that views show its changes. */
 export const watched = (message: Message): Message => reactive<object>(message) as typeof message
 
-/** One message for each file that may be sent. */
+/** Makes a message for each file that may be sent. */
 export function fileMessages(
   files: readonly File[],
   type: string,
