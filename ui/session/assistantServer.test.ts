@@ -9,7 +9,7 @@ import { startMcpServer, stopMcpServer } from '#ui/session/assistantServer.ts'
 test('a start that a stop has overtaken ends, and the one after it counts', async () => {
   let isRunning = false
   Object.assign(desktopAPI!, {
-    // It makes a token at first.
+    // The host answers late, as when it has to make a token first.
     mcpSetAuthEnabled: vi.fn(() => new Promise((resolve) => setTimeout(resolve))),
     enableMcpServer: () => Promise.resolve(void (isRunning = true)),
     disableMcpServer: () => Promise.resolve(void (isRunning = false)),

@@ -6,7 +6,7 @@ import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
-/** For every user of the profile. */
+/** One setting for all users of the profile. */
 const MCP_AUTH_STORAGE_KEY = 'mcp-auth-enabled'
 
 const storageKey = () => `preferences-mcp-${session.currentUserId}`
@@ -18,14 +18,14 @@ export function storeMcpServerWish(enabled: boolean): void {
   pageStorage.setItem(storageKey(), JSON.stringify({ enabled }))
 }
 
-/** Whoever asks must prove who they are, unless the user has said otherwise. */
+/** Assistants must prove who they are, unless the user has switched that off. */
 export const isMcpAuthWanted = (): boolean => pageStorage.getItem(MCP_AUTH_STORAGE_KEY) !== 'false'
 
 export function storeMcpAuthWish(enabled: boolean): void {
   pageStorage.setItem(MCP_AUTH_STORAGE_KEY, JSON.stringify(enabled))
 }
 
-/** By their chat ids: the server names people, and finds chats by names. */
+/** The colleagues by their chat ids. The server needs them to name people and to find chats by names. */
 const buildContactsMap = () =>
   Object.fromEntries(
     (store.state.contacts?.array ?? [])
@@ -36,10 +36,13 @@ const buildContactsMap = () =>
 const noteFailure = (error: unknown) =>
   logger.app.warn('The server for assistants did not answer', { error: String(error) })
 
-/** A start takes two steps. Where a stop or another start comes in between, it has been overtaken and ends. */
+/**
+ * Counts starts and stops. A start takes two steps: it ends after the first if a stop or another start has come in
+ * between.
+ */
 let wishes = 0
 
-/** How it went is pushed to the page. */
+/** The host reports by `onMcpServerStatus` whether the server has started. */
 export async function startMcpServer(): Promise<void> {
   const own = ++wishes
   try {
@@ -51,7 +54,7 @@ export async function startMcpServer(): Promise<void> {
   }
 }
 
-/** Also where it may run for nobody: a page that was loaded anew has signed nobody out. */
+/** Stops the server, also where this page has started none: one from before a reload of the page may still run. */
 export async function stopMcpServer(): Promise<void> {
   wishes++
   try {
@@ -61,7 +64,7 @@ export async function stopMcpServer(): Promise<void> {
   }
 }
 
-/** A colleague may have come, or have another name. The host keeps to those that it was started with. */
+/** Tells the server about new colleagues and changed names, since it keeps the list that it was given last. */
 export async function updateMcpContacts(): Promise<void> {
   try {
     if (isMcpServerWanted()) await desktopAPI?.updateMcpContacts(buildContactsMap())
@@ -70,6 +73,6 @@ export async function updateMcpContacts(): Promise<void> {
   }
 }
 
-/** Once the contacts are known. */
+/** Called once the contacts are known, since the server needs them. */
 export const startMcpServerIfEnabled = (): Promise<void> =>
   isMcpServerWanted() ? startMcpServer().catch(noteFailure) : stopMcpServer()

@@ -71,7 +71,7 @@ export interface CallAgentRecord {
 
 export interface CallRecord {
   uid: string
-  /** The user's own side. */
+  /** The number of the user's own side. */
   number: string
   state: CallState
   /** A `CallCtype`. */
@@ -191,7 +191,7 @@ interface ConferenceFinishedEvent extends ProxyEvent {
 }
 
 interface ConferenceMemberEvent extends ProxyEvent {
-  /** The conference's. */
+  /** The conference's id. */
   uid: string
   participant_uid: string
 }

@@ -53,7 +53,7 @@ async function connect(): Promise<void> {
 
 /** The computer has slept or was without a network, and nobody knows whether the link has survived that. */
 function handlePowerResume(): void {
-  // A login would wait half a minute for an answer that may have been lost meanwhile.
+  // A login would wait half a minute for an answer that may be lost, so it is begun anew.
   if (store.state.socket.socketState === SocketState.AUTHORIZING) endSession()
   else heartbeat.probeNow()
 }

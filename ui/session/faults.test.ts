@@ -132,7 +132,7 @@ test.each([
   await page.works()
   for (const text of texts) page.sandbox.control.pushText(email, text)
   await vi.waitFor(() => {
-    // Again each time: a directory that was still on its way brings the old state.
+    // Each try pushes the event again, since a directory that was still on its way brings the old state.
     page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
     expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1)
   })

@@ -49,7 +49,7 @@ function describeCall(call: CallRecord): CallHistoryItem {
   })
 }
 
-/** Whoever answered, the call came in. */
+/** A call to the user counts as incoming when any phone has answered it, and as missed when none has. */
 function directionOf({ incoming, state }: CallRecord): CallDirection {
   if (incoming !== 1) return CallDirection.OUTGOING
   return state === CallState.RINGING ? CallDirection.MISSED : CallDirection.INCOMING

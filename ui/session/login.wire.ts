@@ -1,8 +1,8 @@
 // The frames of the encrypted login, as the client proxy speaks them.
 
-/** What a login has in the clear. */
+/** The fields of a login's frame. Everything else travels inside the cipher text. */
 export const LoginField = {
-  /** The text with which the server makes it unique. */
+  /** The server's random text, which makes each login unique. */
   NONCE: 'nonce',
   /** The cipher text. */
   SEALED: 'webauth',
@@ -41,7 +41,7 @@ export type LoginRequest = LoginIdentity & {
 
 /** What a client says about itself. */
 export interface ClientIdentity {
-  /** Colleagues see it. */
+  /** The program's name, as colleagues see it. */
   client_name: string
   client_type: 'varnok2' | 'varnok_web'
   app_type: 'varnok_electron' | 'varnok_web'
@@ -59,9 +59,9 @@ export interface LoginRecord extends ClientIdentity {
   new_password?: string
   skip_init?: boolean
   token?: string
-  /** Stands for the single-sign-on token, until `timestamp`. */
+  /** A proof that the client holds the single-sign-on token, valid until `timestamp`. */
   sso_token?: string
-  /** Stands for the token by which the second factor remembers a device, until `timestamp`. */
+  /** A proof that the client holds the token by which the second factor remembers a device, valid until `timestamp`. */
   tfa_token?: string
   timestamp?: number
   otp_code?: string

@@ -19,7 +19,7 @@ export function showPresenceNotification(
     engine('notifications').notifyPresence(info.ex)
 }
 
-/** The tray shows for how long the user chose the status. */
+/** Tells the tray for how long the user has chosen the status, since its menu shows that. */
 function tellStatusDuration(duration: number): void {
   desktopAPI?.sendDuration(duration).catch((error: unknown) => {
     logger.app.info('The tray does not show how long the status lasts', { error: String(error) })
@@ -28,7 +28,7 @@ function tellStatusDuration(duration: number): void {
 
 const durationKey = () => `presence-status-duration-${session.currentUserId}`
 
-/** The user's choice, which the PBX doesn't remember: it knows only when the status ends. */
+/** Stores for how long the user has chosen a status. The PBX doesn't remember that: it knows only when the status ends. */
 export function keepStatusDuration(duration: number): void {
   pageStorage.setItem(durationKey(), String(duration))
   tellStatusDuration(duration)
@@ -36,7 +36,7 @@ export function keepStatusDuration(duration: number): void {
 
 const keptDuration = (): number => Number(pageStorage.getItem(durationKey())) || PresenceStatusDuration.TODAY
 
-/** The choice goes with the status that it was made for: once that has ended, it is today again. */
+/** For how long the user has chosen the status. Once the status has ended, this is "today" again. */
 export function currentStatusDuration(expiry: number): number {
   if (expiry === 0 && keptDuration() !== PresenceStatusDuration.ALWAYS) pageStorage.removeItem(durationKey())
   return keptDuration()

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// A whole session at the most verbose level of the log, in which nothing may stand that opens anything.
+// A whole session at the most verbose level of the log, which must hold no password, token or other secret.
 import '#ui/testing/desktopPage.ts'
 import { expect, test, vi } from 'vitest'
 import { store } from '#ui/state/store.ts'
@@ -13,7 +13,7 @@ vi.hoisted(() => localStorage.setItem('log-verbose', 'true'))
 const SECRET = 'Sesame'
 const people = [{ extension: '102' }]
 
-/** One of each that leaves the session open; what must not be written says so. */
+/** One of each command, but for the one that ends the session. Texts that must not be logged are `SECRET`. */
 const commands: Omit<CvproxyCommands, 'logoff'> = {
   'send-msg': [{ session_id: 's', msg_id: 'm', msg_type: 'text', body: SECRET }],
   'change-avatar': [btoa(SECRET), 'png'],
@@ -77,7 +77,7 @@ test('the most verbose log of a whole session holds no secret', async () => {
   end()
 
   const log = written.join('\n')
-  // There was something to see, and the most verbose of it.
+  // The log isn't empty, and holds its most verbose lines.
   expect(log).toContain('[OUT] {\\"action\\":\\"change_status')
   for (const secret of secrets) expect([secret.length > 3, log.includes(secret)]).toEqual([true, false])
   // The password of the demo company is also its name.

@@ -22,7 +22,7 @@ export function getOscLanguageCode(language: string): string {
   return OSC_LANGUAGE_MAP[language] ?? OSC_LANGUAGE_MAP[language.replace(/[-_].*/, '')] ?? 'en'
 }
 
-/** Runs in the portal's page. It holds the password, so it never goes to the log. */
+/** The script that signs the user in to the portal. It holds the password, so it never goes to the log. */
 export function portalLoginScript(email: string, password: string): string {
   return `try {
     const { username, password, sm_int_login } = document.forms[0].elements

@@ -53,7 +53,7 @@ test('a full disk is told once in a session', async () => {
 
 test('a damaged file begins the session anew after the call and the sentence, but not again and again', async () => {
   await fail('database disk image is malformed')
-  // The message that met the damage is still to be sent.
+  // The damage may have been found while a message was being sent, so the link stays open for a while.
   expect(currentLink()).not.toBeNull()
   callSessions.push(heldCall('a'))
   await vi.advanceTimersByTimeAsync(3000)

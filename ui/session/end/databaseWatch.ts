@@ -1,4 +1,4 @@
-// What happens to the user's database file in the middle of a session: a full disk is told, a damaged file replaced.
+// Watches the user's database file during a session: tells the user of a full disk, and has a damaged file replaced.
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { effectScope, onScopeDispose, ref, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -10,9 +10,12 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
 import { fileTrouble, wasDamageNoted } from '#ui/storage/damage.ts'
 
-/** A disk that damages every file must not end one session after the other. */
+/** The least time between two renewals of the session: a disk that damages every file must not end one after the other. */
 const RENEWAL_PAUSE = 60 * 60 * 1000
-/** So long after a key the user's sentence is in its draft, and a message that was sent is with the server. */
+/**
+ * How long after the last key the session may end. By then the text is in its draft, and a message that was sent has
+ * reached the server.
+ */
 const TYPING_PAUSE = 3000
 
 let lastRenewal = -Infinity
@@ -33,7 +36,7 @@ export function watchDatabase(): void {
     }
     useEventListener(window, 'keydown', awaitQuiet, { capture: true, passive: true })
     const noteDamage = () => {
-      // What met the damage may be a message on its way out.
+      // The damage may have been found while a message was being sent, so that gets time to go out.
       if (!isDamaged.value) awaitQuiet()
       isDamaged.value = true
     }
@@ -46,7 +49,7 @@ export function watchDatabase(): void {
     }
     onScopeDispose(fileTrouble.on('full', tellFull))
 
-    // The end of a session cuts off its calls, and who is typing.
+    // The renewal waits until the user neither calls nor types, since the end of the session would cut that off.
     watch(
       () => isDamaged.value && isQuiet.value && engine('callManager').callSessions.length === 0,
       (isDue) => isDue && link === currentLink() && renewSession(),
@@ -55,7 +58,10 @@ export function watchDatabase(): void {
   })
 }
 
-/** Every opening replaces a file that is known as damaged, and the user is signed in again as after a lost link. */
+/**
+ * Ends the session, so that the user is signed in again as after a lost link. Opening the database then replaces the
+ * damaged file.
+ */
 function renewSession(): void {
   watching.stop()
   if (Date.now() - lastRenewal < RENEWAL_PAUSE) {

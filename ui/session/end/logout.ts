@@ -15,14 +15,15 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { agentLogout as sendAgentLogoff } from '#ui/session/requests/agentRequests.ts'
 import { updateCallNotes, updateCallSubject } from '#ui/session/requests/callRequests.ts'
 
-/** What the user means by signing out. The link ends right after, and with it the session. */
+/** Carries out the sign-out that the user has asked for. The link, and with it the session, ends right after. */
 export function logout(): void {
   setLoggingOut(true)
   setDontReconnect()
   runAll([
     saveWrittenOnCalls,
     hangupActiveCalls,
-    // Not with what else ends with the user: they are stored for each, and somebody else's sign-in leaves them.
+    // Unsent messages are stored for each user and outlast the sign-in of another one. So they are removed here, and
+    // not among the steps that `endUser` runs.
     () => engine('chat').forgetUnanswered(),
     () => engine('sms').forgetAllUntaken(),
     () => engine('contactCentre').forgetAllUntaken(),
@@ -44,20 +45,21 @@ export function logout(): void {
 }
 
 /**
- * What the user is writing about their calls goes with the session, and the PBX lists a call in wrap-up no more. The requests
- * go out before that for the sign-out; the link may be dead, so nobody waits for an answer.
+ * Saves the notes and subjects that the user is writing about their calls. They end with the session, and after the
+ * next sign-in the PBX no longer lists a call in wrap-up. These requests go out before the one for the sign-out. Nobody
+ * waits for an answer, since the link may be dead.
  */
 function saveWrittenOnCalls(): void {
   for (const [callId, notes] of drafts.callNotes) updateCallNotes(callId, notes)
   if (isLoaded('callManager')) engine('callManager').callSessions.forEach(sendUnfinishedSubject)
 }
 
-/** For an end that waits for no answer. */
+/** Saves a subject that the user is still writing when the session or the page ends. Nobody waits for the answer. */
 export function sendUnfinishedSubject({ call, subjectDraft }: CallSession): void {
   if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
 }
 
-/** Only those that this computer's softphone holds: calls on other phones go on without us. */
+/** The calls that this computer's softphone holds. Those on other phones go on after a sign-out. */
 const findActiveCalls = () =>
   isLoaded('callManager')
     ? engine('callManager').callSessions.filter(
@@ -71,7 +73,10 @@ export function hangupActiveCalls(): void {
   for (const { call } of findActiveCalls()) emitter.emit('call-hangup', call.uid)
 }
 
-/** Logs the contact centre's agent off, unless they are known to be off: their queues would go on ringing. */
+/**
+ * Logs the contact centre's agent off, since their queues would go on ringing them. One who is known to be off needs no
+ * request.
+ */
 export function agentLogout(): void {
   if (store.getters.isContactCenterEdition && !engine('contactCentre').isOffWork) sendAgentLogoff()
 }

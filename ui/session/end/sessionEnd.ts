@@ -17,7 +17,10 @@ import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { session } from '#ui/state/session/session.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 
-/** Dashboards on a wall outlast a lost link, until it is clear that their user doesn't come back. */
+/**
+ * Closes the windows of dashboards. They may hang on a wall, so they outlast a lost link and close only when it is
+ * clear that their user isn't signed in again.
+ */
 export function endWindows(): void {
   desktopAPI?.closeChildWindows()
   pageStorage.setItem('agent-number', '')
@@ -27,14 +30,14 @@ onEnd('user', endWindows)
 
 let isEnding = false
 
-/** The link has ended. Calls that a step of it causes do nothing. */
+/** Takes the session down after its link has ended. A step may cause another call of this function, which does nothing. */
 export function handleLogout(): void {
   if (isEnding) return
   isEnding = true
   runAll([
     releaseWebSession,
     stopKeepAlive,
-    // Before anything is reset: this reads the calls.
+    // This reads the calls, so it comes before anything is reset.
     rememberCalls,
     () => shouldReconnect() || endWindows(),
     stopMcpServer,
@@ -73,7 +76,10 @@ function openSignIn(): void {
   void arrived.finally(() => setLoggingOut(false))
 }
 
-/** Comes in the same tick as the sign-in view, or it would stop the login that the view starts. */
+/**
+ * Ends a login that was under way. It does so in the same tick in which the sign-in view opens, or it would stop the
+ * login that the view starts.
+ */
 function resetLogin(message: string): void {
   const login = engine('login')
   if (login.getSnapshot().value === 'idle') return

@@ -26,11 +26,11 @@ test('the page’s first user keeps what came before, a returning one all, and t
   expect(after).toEqual([0, 0, 1, 2, 3])
 })
 
-/** Of the tab's storage, in characters. */
+/** The size of the tab's storage, in characters. */
 const ROOM = 1500
 
 let quit: () => void
-/** Listens, and tells only of its end. */
+/** A host that accepts every listener but reports only the end of the program. */
 const host = new Proxy(
   {},
   {

@@ -9,11 +9,11 @@ import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 
 type Customer = Pick<LoginReplyRecord, 'license' | 'tenant_code'>
 
-/** Whose soft brand names the product now, and what it was called before. */
+/** Set while a soft brand names the product: whose brand that is, and what the product was called before. */
 let renamed: { by: string; before: string } | null = null
 
 export async function applyBrand(customer: Customer): Promise<void> {
-  // At once: the frame shows before a soft brand has come.
+  // The brand that the program knows shows at once, since the main window opens before a soft brand has come.
   document.title = Branding.APP_NAME
   applyEditionIcon()
   if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)

@@ -29,7 +29,7 @@ export function editionFields(): EditionFields {
   return { editions_only: 1 }
 }
 
-/** From the last login of this page's user. */
+/** The edition with which this page's user signed in last. */
 function rememberedEdition(): EditionFields {
   const { edition, allowedEditions } = parseRecord(pageStorage.getItem('editions-data') ?? '') ?? {}
   const allowed: Edition[] = Array.isArray(allowedEditions) ? allowedEditions.filter(isEdition) : []

@@ -41,7 +41,10 @@ export function getNonceFromCvp(): void {
   commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZING)
 }
 
-/** Makes the cipher of the login that begins with this nonce, from whoever signs in. */
+/**
+ * Makes the cipher for the login that begins with this nonce. Its key comes from the nonce and from the identity of
+ * whoever signs in.
+ */
 export async function setInitVectorAndSecretKey(nonce: string): Promise<void> {
   const link = currentLink()
   const { randomKey, initVector } = unfoldNonce(nonce)

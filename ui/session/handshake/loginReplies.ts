@@ -20,7 +20,10 @@ import { SocketState } from '#ui/state/session/socket.ts'
 
 type Reply = Record<string, unknown>
 
-/** An answer that comes twice, or after another one, must neither start the session again nor end it. */
+/**
+ * Once this is true, no answer to a login counts: one that comes twice or late must neither start the session again nor
+ * end it.
+ */
 const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
 
 const currentStep = () => engine('login').getSnapshot().value
@@ -69,7 +72,8 @@ export async function takeLoginReply(reply: Reply): Promise<void> {
   }
   const code = Number(reply.error_code)
   const message = typeof reply.error_message === 'string' ? reply.error_message : ''
-  // A code that goes with a remembered device is checked by a login, not by a request of its own.
+  // On a remembered device, the code of the second factor goes out with a login, so its refusal comes as a reply to
+  // that.
   if (currentStep() === 'verifying2FA') emitter.emit('verification-error', code)
   else emitter.emit(reply.action === 'sso_auth' ? 'sso-auth-err' : 'auth-err', code, message)
 }
@@ -86,7 +90,7 @@ export async function takeOtpReply(reply: Reply): Promise<void> {
   const sealed = await unseal(reply)
   if (link !== currentLink() || isSignedIn()) return
   hasForm(reply, loginReply)
-  // Some proxies tell who the user is only now.
+  // Some proxies tell who the user is only after the second factor.
   const record = { ...kept, ...reply, ...sealed }
   if (!isComplete(record)) {
     failLogin()
@@ -128,7 +132,7 @@ async function handleAuthResponse(reply: Reply): Promise<void> {
 /** The proxy tells which editions the user may choose from, as numbers with commas between them. */
 function handleEditionsOnlyAuthResponse(editions: string): void {
   if (!editions) {
-    // Whoever waits for the login hears it, too.
+    // Whoever waits for the login hears by this event that it has failed.
     emitter.emit('auth-err', AuthErrorType.EDITION_NOT_ALLOWED, '')
     disconnect()
     return
@@ -145,11 +149,11 @@ function handleEditionsOnlyAuthResponse(editions: string): void {
     return
   }
   commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
-  // Agents give their number there, so they see the choice although they have none.
+  // Agents type their number in the view for choosing an edition, so they see it even if they have only one.
   const isChosen = only !== undefined && !isContactCentreEdition(only)
   const chosen = isChosen ? { autoSelectedEdition: first } : {}
   emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { editions, editionsOnly: true, ...chosen })
-  // With the address that leads on after the sign-in.
+  // The query holds the address to open after the sign-in.
   void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION, query: currentRoute()?.query ?? {} })
 }
 

@@ -1,4 +1,5 @@
-// The contact centre has a connection of its own. Without it the rest of the session works all the same.
+// Connects to the contact centre's service, which has a link of its own. If that fails, the rest of the session still
+// works.
 import { logger } from '#ui/foundation/logger.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { engine } from '#ui/state/engines/engines.ts'

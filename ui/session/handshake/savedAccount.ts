@@ -12,11 +12,14 @@ import { session } from '#ui/state/session/session.ts'
 
 export const accountId = (userId = session.currentUserId): string => store.state.socket.serverIp + userId
 
-/** Until `saveAccount` it is the one that has signed in here before, and whose the stored tokens are. */
+/**
+ * Whether the user who has just signed in is the one who was selected in the sign-in form. Only then the stored tokens
+ * are theirs. `saveAccount` selects whoever has signed in, so this is asked before.
+ */
 export const isSelectedAccount = ({ chat_user_id }: LoginReplyRecord): boolean =>
   engine('login').getSnapshot().context.userAccount?.id === accountId(chat_user_id)
 
-/** The secrets are the host's to keep, and only if the user wants that. */
+/** Saves the account for the sign-in form. The host keeps its password and PIN, and only if the user wants that. */
 export function saveAccount({ email, extension }: LoginReplyRecord): void {
   const login = engine('login')
   const { userAccount: selected, loginMethod, saveAccount: mayKeep } = login.getSnapshot().context

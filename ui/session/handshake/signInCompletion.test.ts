@@ -12,7 +12,10 @@ import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Engines } from '#ui/state/engines/ports.ts'
 import { dispatch } from '#ui/state/store.ts'
 
-/** Without a database the session doesn't begin; its tokens come before. */
+/**
+ * Accepts a login with this token. The session doesn't begin, since the test has no database, but its tokens are stored
+ * before that.
+ */
 const accept = (token: string) =>
   applyAuthResponse({ token, chat_user_id: 'nora' } as LoginReplyRecord).catch(() => undefined)
 
@@ -37,7 +40,7 @@ test('the first token signs nobody in before the typed password has opened the R
   })
   await loginEnded
   expect(TokenStorageService.getProxyToken()).toBe('first')
-  // From then on each token replaces the one before at once.
+  // Once a token is stored, the next one replaces it at once.
   await accept('second')
   expect(TokenStorageService.getProxyToken()).toBe('second')
 })

@@ -13,13 +13,13 @@ export const webauth: ClientIdentity = {
   use_token: true,
 }
 
-/** As colleagues see it in the list of where somebody is signed in. */
+/** The program's name as colleagues see it in the list of the devices on which somebody is signed in. */
 function buildClientName(): string {
   const kind = isDesktop ? 'Desktop' : 'Web'
   return Branding.APP_NAME.endsWith(` ${kind}`) ? Branding.APP_NAME : `${Branding.APP_NAME} ${kind}`
 }
 
-/** For when the product's name has become known. */
+/** Called when the product's name has become known. */
 export function updateClientName(): void {
   webauth.client_name = buildClientName()
 }

@@ -102,7 +102,7 @@ export function getLastUsedAccount(accounts: readonly UserAccount[]): UserAccoun
   )
 }
 
-/** Takes over what was given. Nothing given changes nothing. */
+/** The agent's credentials with the given number and PIN. What isn't given stays as it is. */
 export function mergeAgentCredentials(
   existing: AgentCredentials | undefined,
   number: string | undefined,

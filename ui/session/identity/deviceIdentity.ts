@@ -10,7 +10,10 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 
 const TOKEN_VALIDITY_MINUTES = 65
 
-/** Stands for a token until `timestamp`, in seconds. */
+/**
+ * Proves that the sender holds a token, without sending it. The proof is valid until `timestamp`, in seconds since the
+ * epoch.
+ */
 export interface TokenProof {
   token: string
   timestamp: number
@@ -28,10 +31,10 @@ export function getDeviceIdentifier(): string {
   return identifier
 }
 
-/** Those that are being made, by server: who asks meanwhile gets the same. */
+/** The UIDs that are being made, by server, so that whoever asks meanwhile gets the same one. */
 const making = new Map<string, Promise<string>>()
 
-/** This installation's one identity towards a server; only its first making looks at `additionalInfo`. */
+/** This installation's one identity towards a server. `additionalInfo` counts only when it is made. */
 export async function getOrGenerateDeviceUid(
   additionalInfo: string | number,
   host: string = currentHost(),
@@ -52,7 +55,7 @@ export const getOrGenerateDeviceUidForTFA = (): Promise<string> =>
 export const getOrGenerateDeviceUidForSSOLogin = (host?: string): Promise<string> =>
   getOrGenerateDeviceUid(Date.now(), host || currentHost())
 
-/** Derives nothing: the UID is empty where none was made yet. */
+/** Gives the UID that is stored, and makes none: it is empty where there is none yet. */
 export const getDeviceInfo = (): { deviceUid: string; deviceName: string } => ({
   deviceUid: SettingsStorageService.userDeviceUid(currentHost()).get() ?? '',
   deviceName: navigator.userAgent,
@@ -80,7 +83,7 @@ export const getApiTokenHash = (): Promise<string> => getTokenHash(store.getters
 
 export const getSSOApiTokenHash = (ssoToken: string): Promise<string> => getTokenHash(ssoToken)
 
-/** What opens the self-care portal without another second factor; empty where none was asked for. */
+/** The cookie that opens the self-care portal without another second factor; empty where none was asked for. */
 export async function getVarnokSessionDataCookie(): Promise<string> {
   const authToken = TokenStorageService.getAuthToken()
   if (!authToken) return ''

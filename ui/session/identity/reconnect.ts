@@ -21,7 +21,7 @@ export function setDisplacedByNewerSession(): void {
   displaced = true
 }
 
-/** The user starts a sign-in: nothing that ended an earlier one stands against it. */
+/** Called when the user starts a sign-in: whatever ended an earlier one no longer stands against it. */
 export function allowSignIn(): void {
   suppressed = false
   displaced = false

@@ -5,45 +5,52 @@ import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
 const SEALED = 'sealed:'
 const SEALING = 'sealing:'
-/** Stands in the place of a value that this page is sealing; behind it may stand the sealed one that it replaces. */
+/** Stored in place of a value while this page seals it. The old sealed value may follow behind it. */
 const ownMark = `${SEALING}${crypto.randomUUID()}`
 const sealedIn = (stored: string | null) => /sealed:.*/.exec(stored ?? '')?.[0] ?? ''
 
 /** On the desktop: the values in clear, as this page knows them. */
 const known = new Map<string, string>()
 
-/** By which windows tell each other what the system can't seal, and so nobody stores. */
+/** The channel on which windows tell each other the values that the system can't seal and that are therefore not stored. */
 const windows = desktopAPI && new BroadcastChannel('secrets')
 const ASK = 'ask'
 
-/** Reads what earlier runs and other windows have stored. What they tell may be late: only what still stands there counts. */
+/**
+ * Reads a value that an earlier run or another window has stored. The notice of it may come late, so the value counts
+ * only while it is still the stored one.
+ */
 async function learn(key: string, stored: string | null, isOpening = false): Promise<void> {
   const isCurrent = () => localStorage.getItem(key) === stored
   if (!desktopAPI || !isCurrent()) return
   if (stored !== null && !stored.startsWith(SEALED) && !stored.startsWith(SEALING)) {
-    // From before values were sealed.
+    // A version that sealed nothing has stored this value in clear.
     sealedStorage.setItem(key, stored)
     return
   }
-  // Whoever was sealing may have been this page, before it was loaded anew.
+  // The mark may have been left by this page itself before a reload. Nobody is sealing then, and the old value behind
+  // it counts.
   const sealed = isOpening || stored?.startsWith(SEALED) ? sealedIn(stored) : ''
   if (!sealed) {
     known.delete(key)
     return
   }
-  // A host that can't tell costs the user a sign-in, not the start of the program.
+  // If the host can't unseal the value, the user has to sign in, but the program starts.
   const value = await desktopAPI.unsealText(sealed.slice(SEALED.length)).catch(() => '')
   if (value && isCurrent()) known.set(key, value)
 }
 
-/** For what must not come back at the next start, whether or not there is room for what takes its place. */
+/**
+ * Stores a text in place of the old value. If there is no room for it, the old value is removed all the same, since it
+ * must not come back at the next start.
+ */
 function replace(key: string, text: string): boolean {
   const isStored = pageStorage.setItem(key, text)
   if (!isStored) localStorage.removeItem(key)
   return isStored
 }
 
-/** Undefined or empty where the system can't. */
+/** The sealed value; undefined or empty where the system can't seal. */
 async function seal(value: string): Promise<string | undefined> {
   try {
     return await desktopAPI?.sealText(value)
@@ -78,7 +85,10 @@ function listenToWindows(isSecret: (key: string) => boolean): void {
 export const sealedStorage = {
   getItem: (key: string): string | null => (desktopAPI ? (known.get(key) ?? null) : pageStorage.getItem(key)),
 
-  /** @param isRenewed what is there is the same user's, who goes on with it if the page is loaded anew in this moment */
+  /**
+   * @param isRenewed whether the old value is the same user's. It then stays until the new one is sealed, for a page
+   * that is reloaded meanwhile.
+   */
   setItem(key: string, value: string, isRenewed = false): void {
     if (!desktopAPI) {
       replace(key, value)
@@ -93,7 +103,7 @@ export const sealedStorage = {
     pageStorage.removeItem(key)
   },
 
-  /** Also of what can't be unsealed, is being sealed by another window, or has found no room. */
+  /** All keys, also those of values that can't be unsealed, are being sealed by another window, or have found no room. */
   keys: (): string[] => [...pageStorage.keys(), ...known.keys()],
 }
 
@@ -101,7 +111,7 @@ export const sealedStorage = {
 export async function openSealedStorage(isSecret: (key: string) => boolean): Promise<void> {
   if (!desktopAPI) return
   listenToWindows(isSecret)
-  // First, for they may change while they are read.
+  // The page listens before it reads, since another window may change a value meanwhile.
   addEventListener('storage', ({ key, newValue }) => {
     if (key !== null && isSecret(key)) void learn(key, newValue)
   })

@@ -49,7 +49,7 @@ describe('the heartbeat', () => {
     heartbeat.notifyActivity()
     seconds(26)
     expect(sendPing).toHaveBeenCalledTimes(1)
-    // An answer is the last that comes for a while.
+    // The proxy answers once and then says nothing for a while.
     heartbeat.notifyActivity()
     seconds(26)
     expect(sendPing).toHaveBeenCalledTimes(2)
@@ -134,7 +134,7 @@ test.each([
   for (const gap of gaps) {
     dispatchEvent(new Event('offline'))
     seconds(gap / 2)
-    // Browsers repeat themselves.
+    // A browser may report the same loss twice.
     dispatchEvent(new Event('offline'))
     seconds(gap / 2)
     dispatchEvent(new Event('online'))

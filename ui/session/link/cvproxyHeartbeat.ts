@@ -4,16 +4,16 @@ import { logger } from '#ui/foundation/logger.ts'
 import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 import { stopwatch } from '#ui/foundation/time/steadyNow.ts'
 
-/** Spreads the checks of many clients. */
+/** The longest random delay of a check, so that many clients don't ask at the same time. */
 const JITTER_MS = 5_000
 const TIMEOUT_MS = 8_000
 const MAX_PROBES = 2
 
 interface HeartbeatOptions {
   sendPing: () => void
-  /** A call would end with the link. */
+  /** Whether the user is in a call, which would end with the link. */
   isInCall: () => boolean
-  /** The link is dead. */
+  /** Called when the link is dead. */
   onTimeout: () => void
 }
 
@@ -22,7 +22,7 @@ export class CvproxyHeartbeat {
   /** One timer at a time: the next check, or the end of a probe's wait. */
   #timer: ReturnType<typeof setTimeout> | undefined
   #isRunning = false
-  /** In milliseconds, since the last frame from the proxy. */
+  /** The milliseconds since the last frame from the proxy. */
   #silence = stopwatch()
   #probesSent = 0
 
@@ -67,10 +67,13 @@ export class CvproxyHeartbeat {
     return !isDesktop && document.hidden && !this.#options.isInCall()
   }
 
-  /** For the moment at which the silence is too long: some proxies close a link after half a minute of it. */
+  /**
+   * Plans the next check for the moment at which the silence is too long: some proxies close a link after half a minute
+   * of it.
+   */
   #scheduleCheck(): void {
     const left = SIGN_OF_LIFE_MS - this.#silence()
-    // An idle tab lets it grow.
+    // In an idle tab the silence may be too long already, since nobody asks for a sign of life.
     const wait = left > 0 ? left : SIGN_OF_LIFE_MS
     this.#timer = setTimeout(() => this.#check(), wait + Math.random() * JITTER_MS)
   }
@@ -91,12 +94,12 @@ export class CvproxyHeartbeat {
     try {
       this.#options.sendPing()
     } catch {
-      // The wait tells what a failed ping would.
+      // A ping that can't be sent gets no answer, which the timer notices.
     }
   }
 
   #judge(): void {
-    // Any frame since the probe has set the count back.
+    // Any frame that has come since the probe has set the count back.
     if (this.#probesSent === 0) this.#scheduleCheck()
     else if (this.#probesSent < MAX_PROBES) this.#probe()
     else {
@@ -108,7 +111,10 @@ export class CvproxyHeartbeat {
     }
   }
 
-  /** Nobody has asked while the tab was hidden, and the computer may have slept behind it. */
+  /**
+   * Checks the link when a tab shows again: it has asked nothing while it was hidden, and the computer may have slept
+   * meanwhile.
+   */
   readonly #checkVisibility = () => {
     if (this.#silence() >= SIGN_OF_LIFE_MS) this.probeNow()
   }

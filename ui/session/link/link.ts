@@ -11,26 +11,29 @@ import { SocketState } from '#ui/state/session/socket.ts'
 
 interface LinkListener {
   onText: (text: string) => void
-  /** The link has ended, and nobody here asked for it. */
+  /** Called when the link has ended although nobody here has asked for that. */
   onLost: (event: CloseEvent) => void
 }
 
-/** Events of any other socket are late ones of a link that was given up. */
+/** The link's socket. Events of any other socket are late ones, from a link that was given up. */
 let socket: WebSocket | null = null
 
-/** Opened for a sign-in that is still being prepared. */
+/** A socket that was opened while the sign-in is still being prepared. */
 let ahead: WebSocket | null = null
 
-/** Not every page that has a token signs in with it, and nobody notices the end of a link that waits for its user. */
+/**
+ * How long a socket that was opened ahead waits for its sign-in. Not every page that has a token signs in with it, and
+ * nobody would notice the end of a socket that waits for long.
+ */
 const UNCLAIMED_MS = 10_000
 
-/** Spends the time in which the page loads on the way to the server; `connectTo` takes over from here. */
+/** Opens a socket while the page still loads, so that the sign-in needn't wait for it; `connectTo` takes it over. */
 export function openAhead(url: string): void {
   let opened: WebSocket
   try {
     opened = ahead ??= new WebSocket(url)
   } catch {
-    // The stored address can't be one. The sign-in says so, once the page shows.
+    // The stored address isn't valid. The sign-in says so, once the page shows.
     return
   }
   setTimeout(() => {
@@ -49,7 +52,7 @@ function takeAhead(url: string): WebSocket | null {
   return null
 }
 
-/** For comparing after a wait: another answer means another link. */
+/** Identifies the link. Whoever has waited for something compares it: another object means another link. */
 export const currentLink = (): object | null => socket
 
 /** Resolves when the socket is open; `listenToLink` then makes it the session's link. */
@@ -97,7 +100,8 @@ export function listenToLink({ onText, onLost }: LinkListener): void {
       logger.cvproxy.debug('[CONN] Ignoring close event from stale socket')
       return
     }
-    // Whoever still waits for something on it finds it gone.
+    // The socket is cleared first, so that `currentLink` tells whoever still waits for something that the link has
+    // gone.
     socket = null
     onLost(event)
   }
@@ -136,7 +140,7 @@ export function send(message: ProxyRequest): void {
   sent.add(message.action)
 }
 
-/** What would sign the user in again without a question. */
+/** Removes what would sign the user in again without a question. */
 function deleteAuthCookies(): void {
   TokenStorageService.removeItem(PROXY_TOKEN)
   TokenStorageService.setOmniToken('')

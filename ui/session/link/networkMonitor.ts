@@ -6,7 +6,7 @@ export const NetworkEvents = { ONLINE: 'network:online', OFFLINE: 'network:offli
 
 class NetworkMonitor {
   readonly emitter = new Emitter<{ 'network:online': []; 'network:offline': [] }>()
-  // Tests and old browsers have no such flag.
+  // Tests and old browsers have no `onLine`.
   #isOnline = (navigator as Partial<Navigator>).onLine ?? true
   #isStarted = false
 

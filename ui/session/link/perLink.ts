@@ -1,7 +1,7 @@
 // State that belongs to one link to the PBX.
 import { currentLink } from '#ui/session/link/link.ts'
 
-/** The next link finds it as `make` gives it. */
+/** Gives access to a state that `make` creates anew for each link. */
 export function perLink<State>(make: () => State): () => State {
   let held: { link: object | null; state: State } | undefined
   return () => {

@@ -50,7 +50,7 @@ export class Presence {
     this.ringing = record.ringing ?? false
   }
 
-  /** Absent for codes that the PBX has made up without a text. */
+  /** The text that shows for the status. There is none for a code that the PBX has made up without a text. */
   get statusMsg(): string | undefined {
     const key = statusKeys[this.status_code]
     return this.status_message || (key && t(key))
@@ -120,7 +120,7 @@ function describeTime(seconds: number, now: Date): string {
 }
 
 export class PresenceContainer {
-  /** Those that it was made with, in their order. */
+  /** The presences with which the container was made, in their order. Those added later are only in `byExtension`. */
   readonly array: Presence[]
   readonly byExtension: Map<string, Presence>
 
@@ -133,7 +133,7 @@ export class PresenceContainer {
     return this.byExtension.get(extension)
   }
 
-  /** The first one of an extension stays. */
+  /** Adds a presence, unless its extension has one already. */
   add(presence: Presence): void {
     if (!this.byExtension.has(presence.extension)) this.byExtension.set(presence.extension, presence)
   }

@@ -16,7 +16,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 /** Codes that the PBX takes in front of "*", the caller ID, "*" and the number. */
 const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_CODE]: '*212' }
 
-/** Whom a number reaches that may begin with a caller ID. */
+/** The number that is called, without the caller ID that may stand before it. */
 export const calleeOf = (number: string): string => number.replace(/^\*(?:65|212)\*[^*]*\*/, '')
 
 const isEmergency = (number: string) => getEmergencyNumbers().includes(number)
@@ -55,7 +55,7 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
   resetCallerIdIfNeeded()
 }
 
-/** The user's own number steps in for a softphone that can't call. */
+/** Places an emergency call. If the softphone can't call, the user's callback number does. */
 function callForHelp(number: string, options: CallOptions): void {
   const { callbackNumber, defaultDevice, isSipRegistered } = store.state
   if (callbackNumber && defaultDevice === Device.DEVICE_SOFTPHONE && !isSipRegistered)
@@ -87,14 +87,14 @@ export function makeCallFrom(from: string, number: string): void {
   else requestCall({ from_number: from, ...call })
 }
 
-/** A failure report brings the device's code back in `actionid`. */
+/** Sends the device's code as `actionid`, too, since a report of a failure brings that back. */
 function requestCall({ device, ...call }: Omit<CallRequest, 'action' | 'actionid'>): void {
   const phone = device === undefined ? {} : { device }
   const actionid = String(device ?? Device.DEVICE_ALL)
   send({ action: 'call', ...phone, actionid, ...call } satisfies CallRequest)
 }
 
-/** Ends a choice that was made for one call. */
+/** Resets a caller ID that was chosen for one call only. */
 export function resetCallerIdIfNeeded(): void {
   if (store.state.callerIdState !== CallerIdState.NEXT_CALL_ONLY) return
   commit('setCallerIDPrefix', '')

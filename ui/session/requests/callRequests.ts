@@ -15,7 +15,10 @@ import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import { send } from '#ui/session/link/link.ts'
 import { RecordCommand, type ParkedCall, type Participants } from '#ui/state/session/proxyEvents.ts'
 
-/** A refusal brings `actionid` back: it tells whose call it was, and what on the screen has to be put right. */
+/**
+ * Sends a request with the call's id as `actionid`. A refusal brings that back, which tells whose call it was and what
+ * on the screen has to be put right.
+ */
 const control = (request: CallControlRequest | ConferenceControlRequest) =>
   send('call_id' in request ? { ...request, actionid: request.call_id } : request)
 const note = (request: CallMetadataRequest) => send(request)
@@ -102,7 +105,7 @@ export function confDynamicJoin({ uid }: Pick<ConferenceRecord, 'uid'>, people: 
 
 const extensionsOf = (people: Participants) => people.map(({ extension }) => extension)
 
-/** On the user's default phone. */
+/** Starts a conference on the user's default phone. */
 function startConference(
   which: Omit<StartConferenceRequest, 'action' | 'actionid' | 'device' | 'device_id'>,
 ) {
@@ -135,7 +138,7 @@ export function bgJobCancel(id: string): void {
   control({ action: CallAction.CANCEL_JOB, id })
 }
 
-/** The answers to this and the next two come as events of the emitter. */
+/** The answers to this request and the next two come as events of the emitter. */
 export function getCallMetaData(cdrUid: string): void {
   note({ action: CallAction.GET_METADATA, actionid: cdrUid, cdr_uid: cdrUid })
 }

@@ -1,5 +1,5 @@
-// How the user has chosen to be reached goes out until the PBX has reported it: nobody notices at once that a line is dead.
-// The next link tells first what is so by now, and another choice that was made since stands.
+// Sends the status and the do-not-disturb that the user chooses. On a dead link a request is lost unnoticed, so the
+// next link sends it again, unless the PBX reports there that it has arrived or that another choice was made since.
 import { effectScope, watch } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { AccountActions, type AccountRequest } from '#ui/session/account.wire.ts'
@@ -10,19 +10,19 @@ import { store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
 
-/** Ends the last request of each kind. */
+/** By a request's action: stops waiting until the PBX has reported the last request of that kind. */
 const forget = new Map<string, () => void>()
 onEnd('user', () => forget.forEach((end) => end()))
 
 interface Choice {
   request: AccountRequest
-  /** As the PBX will report it. */
+  /** The choice in the form in which `reported` gives it. */
   chosen: string
-  /** Undefined between a link and what the next one tells first. */
+  /** What the PBX has reported last. Undefined after the end of a link, until the next one has told it. */
   reported: () => string | undefined
-  /** What is still to be asked for later; nothing once that has passed. */
+  /** The request to send again, for instance with the minutes that are left; undefined once the chosen time has passed. */
   renew?: () => AccountRequest | undefined
-  /** What the earlier choice has become by itself. */
+  /** What the PBX reports if the status before this one has run out meanwhile; undefined if it hasn't. */
   lapse?: () => string | undefined
 }
 
@@ -39,7 +39,8 @@ function tellUntilReported({ request, chosen, reported, renew = () => request, l
     const isStillWanted = last === undefined && now !== chosen && (now === before || now === lapse?.())
     const rest = isStillWanted && renew()
     if (rest) send(rest)
-    // A change says that the line is alive, and a later one may be another device's.
+    // Any other report ends the wait. A change on the same link shows that the link is alive, and a later change may
+    // come from another device.
     else waiting.stop()
   }
   waiting.run(() => watch(reported, take))
@@ -59,7 +60,7 @@ export function changeStatus(status: StatusRecord, expiry = 0): void {
     reported() {
       const { presence, my_expiry } = store.state.presence
       const own = presence.getByExtension(session.currentUserExt)
-      // Until the PBX has told of somebody they have an empty record.
+      // The user has an empty record until the PBX has reported their presence.
       return own?.online_status
         ? nameOf({ sc: own.status_code, sm: own.status_message }, my_expiry)
         : undefined

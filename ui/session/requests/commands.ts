@@ -47,7 +47,7 @@ const handlers: Handlers = {
   'ue-nudge': account.requestAttention,
 }
 
-/** Once, when the page loads. */
+/** Called once, when the page loads. */
 export function initEventListeners(): void {
   for (const name of Object.keys(handlers) as (keyof CvproxyCommands)[])
     emitter.on(name, handlers[name] as (...payload: unknown[]) => void)
@@ -56,7 +56,7 @@ export function initEventListeners(): void {
   watchWebSession(() => endSession(t('login.signed-in-elsewhere')))
 }
 
-/** The system has stopped letting the program type digits into other applications. */
+/** Ends the typing of a call's digits into other applications, since the system has stopped letting the program do that. */
 function endRemoteDtmf(): void {
   desktopAPI?.stopRemoteDtmfWatch()
   const calls = engine('callManager')

@@ -8,15 +8,15 @@ import { perLink } from '#ui/session/link/perLink.ts'
 
 export const INIT_ACTION_ID = 'varnok_web_init'
 
-/** What a session also needs, but no screen that it begins with. */
+/** Requests whose answers no screen needs at the start of a session. */
 const LATER_ACTIONS = ['cmd_ivrs', 'cmd_get_ring_groups', 'cmd_sys_features', 'cmd_get_enhanced_services']
 
 const data = perLink(() => ({
-  /** The names of what has been answered, be it with a refusal. */
+  /** The names of the requests that were answered, be it with a refusal. */
   answered: new Set<string>(),
-  /** The directory is on its way. */
+  /** The directory has been asked for and hasn't come yet. */
   isLoading: false,
-  /** The PBX's data have changed meanwhile. */
+  /** The PBX's data have changed while the directory was on its way. */
   isOutdated: false,
 }))
 
@@ -50,14 +50,15 @@ export function reload(): void {
   ])
 }
 
-/** What begins as soon as all that it needs is there. No proxy promises to say which answer is the last. */
+/** What begins as soon as all the answers that it needs have come. No proxy promises to say which answer is the last. */
 const beginnings: { needs: readonly string[]; begin: () => unknown }[] = [
-  // Whether there is a chat, and who the people in it are. An administrator may also switch it on later.
+  // The chat must know whether the PBX has one, and who the people in it are. An administrator may also switch it on
+  // later.
   { needs: ['extensions', 'cmd_corvane_config'], begin: () => engine('chat').syncSessions() },
   { needs: ['extensions', 'presence'], begin: () => dispatch('addMissingPresence') },
 ]
 
-/** Hears of each answer once it was taken. */
+/** Called for each answer, once the page has taken it. */
 export function noteAnswer(action: string): void {
   const { answered } = data()
   answered.add(action)
@@ -66,14 +67,20 @@ export function noteAnswer(action: string): void {
   if (action === 'extensions') finishReload()
 }
 
-/** The PBX says that its data have changed. While an administrator works on them it says so again and again. */
+/**
+ * Loads the PBX's data anew when it says that they have changed. While an administrator works on them, it says so again
+ * and again, so only one request is under way at a time.
+ */
 export function takeChange(): void {
   const state = data()
   if (state.isLoading) state.isOutdated = true
   else reload()
 }
 
-/** What changes from here on is asked for at once, even if more of the same answer is still to come. */
+/**
+ * Called when the directory has come, or won't come. From here on a change is asked for at once, even if other answers
+ * to the same request are still to come.
+ */
 export function finishReload(): void {
   const state = data()
   state.isLoading = false

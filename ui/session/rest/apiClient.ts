@@ -16,13 +16,16 @@ export interface ApiRequest {
   data?: unknown
   /** Cancels the request, which then fails with the signal's reason. */
   signal?: AbortSignal
-  /** Fails as unanswered after this time, as each question does: what changes something may have arrived. */
+  /**
+   * The time after which the request fails as unanswered. A GET has one by itself. Other requests have none unless it
+   * is given here, since what they change may have arrived.
+   */
   patienceMs?: number
   /** Goes on when the page closes. */
   keepalive?: boolean
   /** Hears how many bytes of `data` have left. */
   onUploadProgress?: (progress: Progress) => void
-  /** Its access token was renewed once already. */
+  /** The request is sent again, after its access token was renewed. */
   isRenewed?: boolean
 }
 
@@ -48,12 +51,15 @@ export class ApiError extends Error {
   }
 }
 
-/** Whoever asks would wait for a request that hangs, and with them the user. */
+/**
+ * How long a GET waits for its answer. Without an end, whoever asks would wait for a request that hangs, and with them
+ * the user.
+ */
 export const PATIENCE_MS = 30_000
 
 export type RequestHook = (request: ApiRequest) => ApiRequest | Promise<ApiRequest>
 export type SuccessHook = (response: ApiResponse) => ApiResponse | Promise<ApiResponse>
-/** Gives an answer after all, or fails. */
+/** Called when a request has failed: gives an answer after all, or fails. */
 export type ErrorHook = (error: unknown) => Promise<ApiResponse>
 
 export class ApiClient {

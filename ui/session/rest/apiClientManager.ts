@@ -14,7 +14,7 @@ export class ApiClientManager {
     return this.#client
   }
 
-  /** Whoever holds the client before this one goes on with that one. */
+  /** Puts a new client in place of the old one. Whoever still holds the old one goes on with that. */
   createClient(onSuccess: SuccessHook, onError: ErrorHook, onRequest: RequestHook): void {
     this.#client = new ApiClient()
     this.setResponseInterceptors(onSuccess, onError)

@@ -35,7 +35,7 @@ beforeEach(async () => {
     const { pathname } = new URL(address)
     asked.push(pathname)
     if (pathname.endsWith('/refresh_token')) meanwhile()
-    // What asks for tokens speaks for itself.
+    // A request for tokens carries no access token.
     if (pathname.startsWith('/api/v2/')) expect(headers).toEqual({ 'Content-Type': 'application/json' })
     const sent = httpsRequest(`https://127.0.0.1:${sandbox.port}${pathname}`, {
       method,

@@ -45,7 +45,7 @@ test.each([
   expect(login).toHaveBeenCalledTimes(2)
 })
 
-// As after a reload during the sign-in.
+// The session has no password, as after a reload during the sign-in.
 test.each([
   { user: 'nora', kept: 'secret', next: 'nora', logins: [], offers: 0 },
   {

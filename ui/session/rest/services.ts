@@ -6,7 +6,7 @@ import { onEnd } from '#ui/foundation/endings.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 
 export const authServiceKey: InjectionKey<AuthService> = Symbol('AuthService')
-/** Home provides these: the sign-in page need not load them. */
+/** The home screen provides these two, so that the sign-in page need not load them. */
 export const contactServiceKey: InjectionKey<ContactService> = Symbol('ContactService')
 export const crmManagerKey: InjectionKey<IntegrationManager> = Symbol('IntegrationManager')
 

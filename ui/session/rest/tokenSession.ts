@@ -23,7 +23,7 @@ import {
 } from '#ui/session/rest/auth.wire.ts'
 
 export interface AuthEvents {
-  /** The whole body of the answer. */
+  /** Has the whole body of the answer. */
   login_success: [tokens: RestTokens]
   login_failed: [error: unknown]
   /** The refresh token was refused: nothing but a new sign-in helps. */
@@ -32,7 +32,7 @@ export interface AuthEvents {
 
 export const SESSION_ENDED = 'The session that asked for this has ended'
 
-/** So long another window takes at most until the tokens that it has renewed are known here. */
+/** The longest time until tokens that another window has renewed are known here. */
 const SHARING_MS = 500
 
 export class TokenSession {
@@ -41,10 +41,10 @@ export class TokenSession {
   protected readonly clients = ApiClientManager.getInstance()
   #baseURL = ''
   #refresh: Promise<void> | undefined
-  /** Set while the link is lost. */
+  /** Set while the link is lost. Requests wait for it. */
   #return: PromiseWithResolvers<undefined> | undefined
 
-  /** For each user who signs in. The access token is the one that is stored for the user, if any. */
+  /** Called for each user who signs in. `authToken` is the access token that is stored for them, if any. */
   initialize(baseURL: string, authToken: string | null, userId: string): void {
     this.close()
     this.#baseURL = baseURL
@@ -53,12 +53,15 @@ export class TokenSession {
     this.#createApiClient()
   }
 
-  /** The link is lost. What begins or has to renew its token waits until the same user is signed in again. */
+  /**
+   * Called when the link is lost. Requests that begin or have to renew their token wait until the same user is signed
+   * in again.
+   */
   pause(): void {
     this.#return ??= Promise.withResolvers()
   }
 
-  /** The user has left: what is still under way fails, and no token of it is stored any more. */
+  /** Called when the user has left: requests that are still under way fail, and no token of theirs is stored any more. */
   close(): void {
     this.userId = ''
     this.#refresh = undefined
@@ -76,7 +79,10 @@ export class TokenSession {
     return refresh
   }
 
-  /** One window after the other: a refresh token serves once, and the window before may have renewed it for all. */
+  /**
+   * Renews the tokens in one window after the other: a refresh token serves once, and the window before may have
+   * renewed it for all.
+   */
   #refreshTokens(): Promise<void> {
     const userId = this.userId
     const refreshToken = TokenStorageService.getRefreshToken(userId)
@@ -88,7 +94,7 @@ export class TokenSession {
     })
   }
 
-  /** Gives whether the server has taken it. */
+  /** Gives whether the server has accepted the refresh token. */
   async #useRefreshToken(userId: string, refreshToken: string): Promise<boolean> {
     try {
       const request: RefreshRequest = { refresh_token: refreshToken }
@@ -100,7 +106,7 @@ export class TokenSession {
     }
   }
 
-  /** Not through the shared client: neither an old token nor whose it was belongs to it. */
+  /** Asks for tokens with a client of its own, since the shared one would send the old access token along. */
   protected async requestTokens(path: string, data: RestLoginRequest | RefreshRequest): Promise<RestTokens> {
     const userId = this.userId
     await this.#return?.promise
@@ -110,21 +116,21 @@ export class TokenSession {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       data,
-      // In every window, all wait for the tokens.
+      // Every request in every window waits for the tokens, so this one must not hang.
       patienceMs: PATIENCE_MS,
     })
     if (!hasTexts(tokens, 'access_token', 'refresh_token')) throw new Error('The answer holds no tokens')
     return tokens
   }
 
-  /** Tokens that arrive when somebody else has signed in belong to nobody here. */
+  /** Stores the tokens, or fails if their user has left meanwhile. */
   protected storeTokens(userId: string, { access_token, refresh_token }: RestTokens): void {
     if (userId !== this.userId) throw new Error(SESSION_ENDED)
     TokenStorageService.setAccessToken(userId, access_token)
     TokenStorageService.setRefreshToken(userId, refresh_token)
   }
 
-  /** A client serves one user: what is left of the one before fails, and never speaks for the next. */
+  /** Makes a client for this user alone. Requests of the user before fail, so that none is sent in another one's name. */
   #createApiClient(): void {
     const userId = this.userId
     this.clients.createClient(
@@ -141,7 +147,7 @@ export class TokenSession {
     const headers = {
       ...request.headers,
       ...(Authorization && { Authorization }),
-      // A form names its own type, with the line that parts its fields.
+      // The browser names the type of a form by itself, with the line that separates its fields.
       ...(!(request.data instanceof FormData) && { 'Content-Type': 'application/json' }),
     }
     return { ...request, baseURL: this.#baseURL, headers }
@@ -166,7 +172,8 @@ export class TokenSession {
 }
 
 /**
- * Tokens that another window has renewed are stored a moment later, and on the desktop the ones before are away meanwhile.
+ * Gives whether another window has renewed the tokens. These are stored a moment later, and on the desktop the old ones
+ * can't be read meanwhile.
  */
 async function comesFromElsewhere(userId: string, used: string | null): Promise<boolean> {
   for (let waited = 0; waited <= SHARING_MS; waited += 50) {

@@ -50,13 +50,14 @@ async function takeExpiry(my_expiry: number): Promise<void> {
 
 async function takePresence(event: PresenceEvent): Promise<void> {
   showPresenceNotification(event, store.state.presence.presence)
-  // The user's own status is never seen with the end of another one.
+  // The end of the user's own status is taken first, so that no screen shows the new status with the end of the old
+  // one.
   if (event.my_expiry !== undefined) await takeExpiry(event.my_expiry)
   await dispatch('presence/updateExtensionPresence', event)
   engine('callManager').onExtensionStatusChangeHandler(event.info.ex)
 }
 
-/** A door or a lift has an extension, too, and no user. */
+/** An entry of the directory. A door or a lift has an extension, too, but no user. */
 const extension: Form = {
   otherNames: { name: 'extension' },
   texts: ['extension', 'name'],
@@ -81,7 +82,7 @@ const voicemail: Form = {
 }
 
 export const accountReplies: Record<string, Route> = {
-  // A picture that is taken comes back as an event.
+  // An accepted picture comes back as an event, so only a refusal matters here.
   [AccountActions.SET_AVATAR]: ({ error_code }) => error_code && failAvatarChange(),
   extensions: route(
     { lists: { extensions: extension, archived: { texts: ['user_id'], maybeTexts: ['name', 'avatar'] } } },

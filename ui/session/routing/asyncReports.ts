@@ -36,7 +36,10 @@ function updateJob(report: AsyncReport): void {
   if (number) void engine('integrations').matchConferenceParticipant(number)
 }
 
-/** The request had put the phone's code into `actionid`. The number is the user's own where that phone wasn't reached. */
+/**
+ * Tells the user that a call has failed. `actionid` holds the phone's code, since the request has put it there. The
+ * number is the user's own if that phone wasn't reached.
+ */
 function notifyCallFailed({ state_text, actionid, number }: AsyncReport): void {
   const device = actionid ? Number(actionid) : store.state.defaultDevice
   const hint = device === Device.DEVICE_DESKPHONE ? t('notifications.deskphone-unavailable-hint') : ''

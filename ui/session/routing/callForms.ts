@@ -35,7 +35,7 @@ const conference: Form = {
 export const roomForm: Form = { ...conference, texts: ['number'] }
 export const conferenceForm: Form = { ...conference, texts: ['uid'] }
 
-/** Of an event about a conference or one of its members. */
+/** The form of an event about a conference or one of its members. */
 export const conferenceNewsForm: Form = {
   ...conferenceForm,
   maybeTexts: ['number', 'name', 'num', 'participant_uid'],

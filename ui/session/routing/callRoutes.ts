@@ -35,7 +35,7 @@ import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryEvent, MissedCallsEvent } from '#ui/calls/callHistory.wire.ts'
 
-/** Of a call or a parked one, with the numbers: each may be anything that a caller's telephone says. */
+/** The fields with names and numbers of a call or a parked one. Each may hold any text that a caller's telephone says. */
 const NAMES = ['connectedName', 'connectedNum', 'parkee_name', 'parkee_num', 'parker_name'] as const
 type NamedCall = Partial<Pick<CallRecord, 'connectedName' | 'connectedNum'> & ParkedCallRecord>
 
@@ -76,7 +76,7 @@ export const callEvents: Record<string, Route> = {
   event_call_connected: call('connectCall'),
   event_call_updated: call('updateCall'),
   event_call_finished: call('finishCall'),
-  // A call's own record has other names for the same.
+  // Some PBXs name the field `state` here, as in a call's own record.
   [CallNews.STATE]: route(
     { texts: ['uid'], numbers: ['callState'], otherNames: { callState: 'state' } },
     (change: CallStateEvent) => engine('callManager').updateCallState(change),
@@ -111,7 +111,7 @@ type ResultEvent = {
   [Name in keyof CvproxyEvents]: CvproxyEvents[Name] extends [result: number] ? Name : never
 }[keyof CvproxyEvents]
 
-/** Whatever is neither refused nor called a failure has been taken. */
+/** Tells whether the PBX has saved something about a call. It has, unless it refuses or says that it failed. */
 const result =
   (event: ResultEvent): Route =>
   ({ error_code, [CallField.RESULT]: code }) =>

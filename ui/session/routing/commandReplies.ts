@@ -1,4 +1,4 @@
-// What becomes of a command about a call that the PBX refuses. Of those that it carries out, its events tell.
+// Tells the user when the PBX refuses a command about a call. The commands that it carries out show by their events.
 import { textOrEmpty } from '#ui/foundation/checks.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -16,7 +16,7 @@ type Request = CallRequest | StartConferenceRequest | CallControlRequest | Confe
 
 interface Refusal {
   text: MessageKey
-  /** Puts right what the screen shows already, by the `actionid` of the request. */
+  /** Takes back what the screen shows already. The id is the `actionid` of the request. */
   putRight?: (id: string) => unknown
 }
 
@@ -24,7 +24,10 @@ const notTransferred = { text: 'call.transfer-error' } as const
 const notRecorded = { text: 'call.recording-error' } as const
 const resumeConsultation = (uid: string) => engine('callManager').resumeConsultation(uid)
 
-/** Whoever calls off a number that has just answered sees that it has. */
+/**
+ * What to do when an action is refused. `CANCEL_JOB` needs nothing: it is refused when the number has just answered,
+ * which the user sees.
+ */
 const refusals: Record<Exclude<Request['action'], typeof CallAction.CANCEL_JOB>, Refusal> = {
   call: { text: 'notifications.call-failed' },
   start_conf: { text: 'notifications.call-failed' },
@@ -61,7 +64,7 @@ const replyTo =
   (action: string, { text, putRight }: Refusal): Route =>
   ({ error_code, actionid }) => {
     const id = textOrEmpty(actionid)
-    // Whoever hangs up together with the other side has got what they wanted.
+    // If both sides hang up at the same time, the PBX refuses the user's request, but the call is over as they wanted.
     if (error_code === undefined || (action === CallAction.HANG_UP && isOver(id))) return
     toast.error(t(text), { about: engine('callManager').partyOf(id) })
     putRight?.(id)

@@ -26,13 +26,13 @@ import { finishReload, takeChange } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 
-/** Of a change that it makes the PBX tells in events. */
+/** Takes the reply to an agent's command. Only a refusal matters here, since the PBX tells in events what it changes. */
 const agentCommand: Route = ({ error_code }) => {
   if (typeof error_code === 'number')
     toast.error(getCCAuthErrorDescription(error_code, 'agent.state-not-changed'))
 }
 
-/** What has no name goes by its number. */
+/** Whatever has a number and a name. A missing name is replaced by the number. */
 const named: Form = { otherNames: { name: 'number' }, texts: ['number', 'name'] }
 
 const queue: Form = {
@@ -60,7 +60,7 @@ const agentRecord: Form = { texts: ['id'], maybeTexts: ['number', 'name', 'exten
 const callerId: Form = { texts: ['number'], maybeTexts: ['description'] }
 
 export const configurationReplies: Record<string, Route> = {
-  // It says that all is answered, where a proxy has such a frame, or that nothing will be.
+  // This frame says that every part of the request is answered, where a proxy sends it, or that none will be.
   multiple_requests: finishReload,
   cmd_corvane_config: route(
     {
@@ -77,11 +77,12 @@ export const configurationReplies: Record<string, Route> = {
     (configuration: ConfigurationReply) => dispatch('loadCorvaneConfig', configuration),
   ),
   cmd_sys_features: (frame) => {
-    // A PBX that doesn't know the question has none of them; one that refuses it to a reload still has its own.
+    // A PBX that doesn't know this request has none of the features. If it refuses only a later one, at a reload, it
+    // still has those that it has told.
     if (frame.error_code !== undefined && store.state.systemFeaturesLoaded) return undefined
     const isList = hasForm(frame, { textLists: ['features'] })
     commit('SET_SYSTEM_FEATURES', isList ? (frame.features as SystemFeatures[]) : [])
-    // They say whether the PBX keeps a history.
+    // The features say whether the PBX keeps a call history.
     return session.callHistory?.startSync()
   },
   queues: route({ lists: { queues: queue } }, ({ queues }: QueuesReply) => commit('SET_QUEUES', queues)),

@@ -46,7 +46,7 @@ function read(text: string): unknown {
   try {
     return JSONParser.parse(text)
   } catch {
-    // Only the chat's times are whole numbers.
+    // `JSONParser` reads times as whole numbers. The chat's always are; those of other frames may not be.
     return parseJson(text)
   }
 }
@@ -56,7 +56,7 @@ export function handleResponse(text: string): void {
   const frame = read(text)
   if (!isRecord(frame)) {
     logger.cvproxy.warn('A frame is no JSON object', { length: text.length })
-    // Before that, every frame is the answer to a step of the login.
+    // Until the user is signed in, every frame is the answer to a step of the login.
     if (store.state.socket.socketState !== SocketState.AUTHORIZED) failLogin()
     return
   }
@@ -82,10 +82,11 @@ function takeChatEvent(name: string, frame: Frame, text: string): unknown {
     chat.handleConnectionState(frame)
     return undefined
   }
-  // The first reading has rounded the times of edits and pins, and all in an event that has none of its own.
+  // The first reading has rounded the times of edits and pins. In an event that has no time of its own, it has rounded
+  // all.
   const event = !frame.timestamp || text.includes('_timestamp"') ? JSONParser.parseReply(text) : frame
   if (!chat.isSyncing) return handleChatEvent(event as ChatEvent)
-  // The synchronisation applies them once it has stored what came before them.
+  // The synchronisation applies these events once it has stored what came before them.
   chat.pendingChatEvents.enqueue(new CvpEvent(event))
   return undefined
 }
@@ -101,7 +102,7 @@ function takeEvent(name: string, frame: Frame, text: string): unknown {
   return take?.(frame, text)
 }
 
-/** The user would wait in vain for an older chat server to do this. */
+/** Tells the user when the chat server is too old for what they have asked of it, since they would wait in vain. */
 function checkCompatibility(action: string, { error_code }: Frame): void {
   if (error_code === ProxyErrorType.UNKNOWN_ACTION && CHAT_ACTIONS_WITH_COMPATIBILITY_CHECK.includes(action))
     toast.warning(t('chat.server-too-old'))
@@ -123,7 +124,7 @@ function takeReply(name: string, frame: Frame, text: string): unknown {
   }
   if (error_code !== undefined) logger.cvproxy.warn('The PBX refused a request', { action: name, error_code })
   const take = replies.get(name)
-  // What was sent may be answered, and needs nobody for it.
+  // The answer to a request of this page isn't unknown, even if nobody takes it.
   if (!take && !wasSent(name)) noteUnknown('action', name)
   const handling = take?.(frame, text)
   noteAnswer(name)

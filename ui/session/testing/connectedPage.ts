@@ -80,7 +80,7 @@ export const page = {
   get isReconnecting(): boolean {
     return automaticSignInState.value?.matches('awaitingNetwork') ?? false
   },
-  /** As the button of the sign-in form does. */
+  /** Signs in as the button of the sign-in form does. */
   signIn: (login = nora) => signInByEmail(login),
   cancel: () => cancelLogin(),
   /** Resolves when the user's data are there: a link that only looks open doesn't count. */
