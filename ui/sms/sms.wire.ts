@@ -33,7 +33,7 @@ export const SMSEvents = {
   CONVERSATION_UPDATED: 'sms_event_conversation_updated',
 } as const
 
-/** A message whose send request is unanswered has none. */
+/** How far a message has got. While its send request is unanswered, it has no status. */
 export const SMSMessageStatus = { FAILED: 0, SENT: 1, DELIVERED: 2, SEEN: 3 } as const
 export type SMSMessageStatus = ValueOf<typeof SMSMessageStatus>
 
@@ -65,13 +65,13 @@ export const fetchedMessagesLimit = 100
 export const SmsContactSource = { PLM: 'plm', CRM: 'crm' } as const
 export type SmsContactSource = ValueOf<typeof SmsContactSource>
 export const SMS_CONTACT_PROVIDER_PLM = 'plm'
-/** In place of a record's id: several records have the number, and none was chosen. */
+/** Stands in place of a record's id where several records have the number and none was chosen. */
 export const SMS_MULTIPLE_MATCH_OBJECT_ID = '-1'
 
 /** A conversation's link to a record of somebody. */
 export interface SmsContactInfoEntry {
   source: SmsContactSource
-  /** For a CRM the integration's id. */
+  /** The integration's id for a CRM. */
   provider_id: string
   object_type: string | null
   object_id: string | null
@@ -172,7 +172,7 @@ export interface SmsReplies {
   sms_update_conversation_contact: ContactChange & { success: true }
 }
 
-/** It may not say what it is about. */
+/** A refusal, which may not say what it is about. */
 export interface SmsRefusal {
   error_code?: number
   success?: boolean
@@ -184,7 +184,7 @@ export interface SmsRefusal {
 export interface SmsServerEvents {
   sms_event_message_received: WireMessage
   sms_event_conversations_deleted: { session_ids: string[] }
-  /** Here `from_number` is the user's own. */
+  /** In this event `from_number` is the user's own number. */
   sms_event_message_sent: Omit<WireMessage, 'uid'> & { msg_uid: string }
   sms_event_messages_deleted: { session_id: string; message_ids: string[] }
   sms_event_messages_seen: { session_id: string }

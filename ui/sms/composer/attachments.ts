@@ -27,7 +27,7 @@ const untilClosed = { timeout: Infinity }
 export const isMmsAvailable = (): boolean =>
   maySendSms() && store.getters.isMmsEnabled && store.getters['sms/getConfigurationFlags']('send_mms')
 
-/** Reactive. */
+/** The conversation's draft, which is made if there is none. It is reactive. */
 export function draftOf(sessionId: string): SmsDraftMessage {
   const draft = drafts.sms.get(sessionId)
   if (draft) return draft
@@ -43,7 +43,7 @@ interface LeftOut {
   tooMany: number
 }
 
-/** What is too large leaves out all after it, too. */
+/** Adds files until one is too large. All after that one are left out, too. */
 async function add(files: File[], added: readonly File[], compressed: string[]): Promise<LeftOut> {
   let tooMany = 0
   for (const [at, original] of added.entries()) {
@@ -57,16 +57,16 @@ async function add(files: File[], added: readonly File[], compressed: string[]):
   return { tooMany, tooLarge: 0 }
 }
 
-/** By the list that they join: the files that are being made smaller. */
+/** The files that are being made smaller, by the list that they will join. */
 const preparations = new WeakMap<readonly File[], Promise<boolean>>()
 
 export const arePreparing = (files: readonly File[]): boolean => preparations.has(files)
 
-/** Waits for the files that are still to join the list. False when some of them were left out, of which the user was told. */
+/** Waits for the files that are still to join the list. Gives false when some were left out; the user was told of these. */
 export const areComplete = (files: readonly File[]): Promise<boolean> =>
   preparations.get(files) ?? Promise.resolve(true)
 
-/** Gives how many were left out for their size. */
+/** Adds files to the draft, and gives how many were too large for it. */
 async function attach(sessionId: string, added: File[], compressed: string[]): Promise<number> {
   const { files } = draftOf(sessionId)
   const before = areComplete(files)
@@ -89,7 +89,7 @@ export async function attachChosen(sessionId: string, files: File[]): Promise<vo
     )
 }
 
-/** A paste without files goes on as text. */
+/** Takes the files that were pasted or dropped. A paste without files is left to the browser, which pastes the text. */
 export async function attachTransferred(sessionId: string, event: ClipboardEvent | DragEvent): Promise<void> {
   const { files, folderCount } = transferredFiles(event)
   if (files.length + folderCount === 0) return

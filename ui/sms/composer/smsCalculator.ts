@@ -4,7 +4,7 @@
 const BASIC = /^[@£$¥èéùìòÇ\nØø\rÅåΔ_ΦΓΛΩΠΨΣΘΞÆæßÉ !"#¤%&'()*+,\-./\d:;<=>?¡A-ZÄÖÑÜ§¿a-zäöñüà]*$/
 const EXTENSION = /[\^{}\\[~\]|€]/g
 
-/** What a single message holds, what the second part adds, and what each part holds from three on. */
+/** How many characters a single message holds, how many the second part adds, and how many each further part. */
 type Limits = readonly [single: number, second: number, further: number]
 const GSM_7BIT: Limits = [160, 146, 153]
 const UTF16: Limits = [70, 64, 67]
@@ -28,6 +28,6 @@ export function getCount(text: string): SmsCount {
     : getPartData(text.length, UTF16)
 }
 
-/** What is counted and sent: the company's footer takes room in every message. */
+/** The text that is counted and sent: it ends with the company's footer, which takes room in every message. */
 export const fullTextOf = (content: string, footer: string): string =>
   [content.trim(), footer.trim().replaceAll('\r\n', '\n')].filter(Boolean).join('\n')

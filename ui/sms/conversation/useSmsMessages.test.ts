@@ -35,7 +35,7 @@ test('stored messages are listed from the newest back, without gaps or deleted o
   expect([ends(), messages.value.length, fetchMore.mock.calls]).toEqual([['1', '251'], 249, []])
   fetchOlder()
   expect(fetchMore).toHaveBeenCalledExactlyOnceWith('a', stored[0])
-  // What was asked for a conversation that has been left since.
+  // An answer for another conversation, which the user has left since, changes nothing here.
   SmsAPI.emitter.emit(SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION, [numbered(-1)], 'b')
   expect(ends()).toEqual(['1', '251'])
 })

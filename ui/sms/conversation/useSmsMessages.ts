@@ -17,22 +17,22 @@ function on<Name extends keyof SmsApiEvents>(
   onScopeDispose(SmsAPI.emitter.on(name, listener))
 }
 
-/** Belongs to one conversation for good, so nothing late can land in another. */
+/** Lists the messages of one conversation. It never changes to another one, so nothing that comes late can land there. */
 export function useSmsMessages(conversation: SMSConversation, onSubmitted: () => unknown) {
   const { id } = conversation
-  /** Oldest first. */
+  /** All messages that were read, the oldest first. */
   const messages = shallowRef<SMSMessage[]>([])
-  /** So many of the oldest wait until the reader comes near them. */
+  /** How many of the oldest messages aren't listed until the reader comes near them. */
   const heldBack = ref(0)
   const isLoaded = ref(false)
   const hasOlder = ref(false)
   const isLoadingOlder = ref(false)
   /** The message before which the new ones begin. */
   const firstUnreadUid = ref<string>()
-  /** Where the next page begins; it may be a deleted one. */
+  /** The oldest message that was read, from which the next page goes back. It may be a deleted one. */
   let oldestRead: SMSMessage | undefined
 
-  /** Puts what was read before whatever else is listed. */
+  /** Puts messages before those that are listed, and gives how many rows that adds. */
   function prepend(read: SMSMessage[]): number {
     const { length } = messages.value
     const uids = new Set(length > 0 ? read.map(({ uid }) => uid) : [])
@@ -69,7 +69,7 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     const older = page.filter(({ timestamp }) => oldestRead && timestamp < oldestRead.timestamp).reverse()
     isLoadingOlder.value = false
     if (older.length === 0) hasOlder.value = !store.state.sms.sessionsFullySynced.has(id)
-    // A page of deleted messages moves nothing, so the list wouldn't ask again.
+    // A page of deleted messages adds no row, so the list wouldn't ask for more by itself.
     else if (prepend(older) === 0) fetchOlder()
   })
   on(SMSEventsInternal.MESSAGES_FULLY_SYNCED, (sessionId) => {
@@ -101,7 +101,8 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     const at = session_id === id ? messages.value.findLastIndex((message) => message.uid === uid) : -1
     if (at < 0) return
     messages.value = messages.value.toSpliced(at, 1)
-    // The list keeps its first row, and has one as long as any is left.
+    // The list keeps its first row. If the deleted message was the last one that was listed, an older one takes its
+    // place.
     if (at < heldBack.value || heldBack.value === messages.value.length)
       heldBack.value = Math.max(0, heldBack.value - 1)
   })
@@ -114,12 +115,13 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   const isListed = computed(() => messages.value.length > 0)
   const isSyncing = computed(() => store.state.sms.sessionsSyncing.has(id))
   const isLoading = computed(() => !isLoaded.value || (!isListed.value && isSyncing.value))
-  /** Nothing is listed because nothing could be fetched. */
+  /** Whether the list is empty because nothing could be fetched. */
   const hasFailed = computed(
     () => !isLoading.value && !isListed.value && !store.state.sms.sessionsSynced.has(id),
   )
 
-  // Until the list is up to date, an empty conversation may only seem so.
+  // An empty conversation has no messages to fetch. Until the list of conversations is up to date, it may only seem
+  // empty.
   if (!conversation.last_message && !isAwaited(SMSActions.SYNC_CONVERSATIONS))
     commit('sms/ADD_TO_SYNCED_SESSIONS', id)
   if (store.state.sms.sessionsSynced.has(id)) void readStored()

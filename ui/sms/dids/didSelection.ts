@@ -19,11 +19,14 @@ export const displayLabel = (number: string): string =>
 export const formatDidWithNumber = (number: string): string =>
   labelOf(number) ? `${labelOf(number)} (${nationalForm(number)})` : displayLabel(number)
 
-/** Somebody with one number needs no reminder of it, only of one that they have lost. */
+/**
+ * Whether a conversation shows its sending number. A user with a single number needs to see only one that they have
+ * lost.
+ */
 export const shouldShowDidBadge = (number: string): boolean =>
   hasMultipleDids() || !(isUnknownDid(number) || isAssigned(number))
 
-/** Whether its number can still send. */
+/** Whether the conversation's number can still send. */
 export function isConversationActive({ local_number, is_active }: SMSConversation): boolean {
   return is_active && (isPbx81OrNewer() ? !isUnknownDid(local_number) : store.state.sms.smsDids.length > 0)
 }

@@ -7,7 +7,7 @@ import { SMSActions, SMSActivationStatus, type SmsDid, type SmsServerEvents } fr
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** Everything else follows from the answer. */
+/** Asks what the user may do. The answer starts everything else, such as the synchronisation of the conversations. */
 export function requestPermissions(): void {
   ask(
     SMSActions.GET_PERMISSIONS,
@@ -33,7 +33,7 @@ export function handleSmsConfigurationFlags({ config }: SmsServerEvents['sms_eve
   setDids(numbers, number)
 }
 
-/** An older PBX knows one number for each user, and sends no list. */
+/** Takes the user's sending numbers. An older PBX knows one number for each user, and sends no list. */
 function setDids(numbers: SmsDid[] | undefined, number: string | undefined): void {
   if (numbers) commit('sms/SET_SMS_DIDS', numbers)
   else if (!isPbx81OrNewer()) commit('sms/SET_SMS_DIDS', number ? [{ number }] : [])

@@ -52,7 +52,10 @@ async function handleConversationsFetched(reply: SmsReplies['sms_sync_conversati
   if (!migrationRequested && isPbx81OrNewer() && !sessions.some(({ local_number }) => local_number)) migrate()
 }
 
-/** Conversations from before users had several numbers get the one that the server names. */
+/**
+ * Gives conversations without a sending number the one that the server names. They are from before users had several
+ * numbers.
+ */
 function migrate(): void {
   commit('sms/SET_FIELDS', { migrationRequested: true })
   ask(
@@ -79,14 +82,17 @@ function migrate(): void {
   )
 }
 
-/** The list doesn't have it, but the local store may: a text can come before the list is read. */
+/**
+ * Adds a conversation that the list doesn't have. The local store may have it, since a text can come before the list is
+ * read.
+ */
 export async function addSession(record: StoredSmsConversation): Promise<void> {
   const stored = await storedSessions.getSessionById(record.id)
   commit('sms/UPDATE_SESSIONS', [{ ...stored, ...record }])
   await persistSession(record.id)
 }
 
-/** One that the list has already is opened; of a new one the emitter tells. */
+/** Has the server make a conversation. If the list has it already, it is opened; of a new one an event tells. */
 export function createSession(number: string, localNumber = ''): void {
   const colleagueId = useSmsConversationUiStore(pinia).consumePendingInternalContactForNumber(number)
   ask(
@@ -113,7 +119,7 @@ async function handleSessionCreated(reply: SmsReplies['sms_create_session'], col
     void dispatch('sms/openConversation', id)
     return
   }
-  // A deleted conversation has left its messages behind.
+  // The messages of an earlier, deleted conversation with this number are still stored.
   const last_message = (await storedMessages.getMessagesBySessionId(id)).at(-1)
   await addSession({
     id,
@@ -126,7 +132,10 @@ async function handleSessionCreated(reply: SmsReplies['sms_create_session'], col
   emitter.emit(SMSEventsInternal.SESSION_CREATED, { sessionId: id })
 }
 
-/** With what the user has written there: only somebody else's deletion leaves that. */
+/**
+ * Deletes the conversation with everything that the user has written there and not sent. When somebody else deletes it,
+ * that stays.
+ */
 export function deleteSession(sessionId: string): void {
   if (!store.getters['sms/getConfigurationFlags']('delete_conversation')) return
   forgetUnsent(sessionId)
@@ -139,11 +148,14 @@ export async function handleSessionsDeleted({ session_ids }: { session_ids: stri
     'sms/updateSessions',
     session_ids.map((id) => ({ id, deleted: true })),
   )
-  // One that holds something unsent is there after a lost link, too.
+  // A conversation that holds something unsent stays in the list, so it is stored again and outlasts a lost link.
   for (const id of session_ids) await persistSession(id)
 }
 
-/** Without the record's fields it removes the link of that source and provider. */
+/**
+ * A change of a conversation's link to a contact. Without the fields of a record it removes the link of that source and
+ * provider.
+ */
 export interface ContactUpdate {
   sessionId: string
   source: SmsContactSource
@@ -152,7 +164,7 @@ export interface ContactUpdate {
   objectType?: string
   name?: string
   company?: string
-  /** Comes back with the event that tells how it went. */
+  /** An id that comes back with the event that tells how the change went. */
   actionId?: string
 }
 

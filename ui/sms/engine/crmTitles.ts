@@ -10,7 +10,7 @@ export interface CrmField {
 
 const CRM_TITLE_CACHE_MAX = 500
 
-/** The oldest first. */
+/** The titles that were fetched, the oldest first. */
 const crmTitleCache = shallowReactive(new Map<string, string>())
 const crmTitleInflight = new Set<string>()
 
@@ -30,7 +30,7 @@ export function composeCrmTitle(
   return ['first_name', 'middle_name', 'last_name'].map(valueOf).filter(Boolean).join(' ') || valueOf('title')
 }
 
-/** Without a title the conversation has its next best name, so a failure goes unreported. */
+/** Fetches a record's title. A failure goes unreported, since the conversation then shows its next best name. */
 export async function resolveCrmTitle(
   providerId: string,
   objectType: string,
@@ -44,14 +44,14 @@ export async function resolveCrmTitle(
     .fetchObjectData(providerId, objectType, objectId)
     .catch(() => undefined)
   const title = data && composeCrmTitle(fields, data)
-  // A sign-out has taken the key away.
+  // The end of the session has removed the key, so this title is no longer wanted.
   if (!crmTitleInflight.delete(key) || !title) return
   const [oldest = ''] = crmTitleCache.keys()
   if (crmTitleCache.size >= CRM_TITLE_CACHE_MAX) crmTitleCache.delete(oldest)
   crmTitleCache.set(key, title)
 }
 
-/** After a link has changed: forgets one record's title, or all of the integration. */
+/** Called after a link has changed. Forgets the title of one record, or all titles of the integration. */
 export function clearSmsCrmTitle(providerId: string, objectId = ''): void {
   const prefix = crmTitleKey(providerId, objectId)
   for (const key of crmTitleCache.keys())

@@ -23,7 +23,7 @@ export const maySendSms = (): boolean =>
 export const shouldShowSendSmsMenuItem = (contact: SmsContact): boolean =>
   maySendSms() && contactHasSmsNumbers(contact)
 
-/** One on the default sending number is preferred. */
+/** Finds the conversation with a number, preferably the one on the user's default sending number. */
 function findConversation(number: string): SMSConversation | undefined {
   const target = normalizeToE164(number) ?? number
   const { defaultSmsDid: own } = store.state.sms
@@ -48,7 +48,7 @@ export function createAndOpenSmsSession(number: string, localNumber = store.stat
     emitter.on(SMSEventsInternal.SESSION_ERROR, () => stopWaiting?.()),
     emitter.on(SMSEventsInternal.SESSION_CREATED, ({ sessionId }) => {
       stopWaiting?.()
-      // Whoever has gone on to something else finds it in the list.
+      // A user who has gone on to something else isn't interrupted. They find the conversation in the list.
       if (!hasTyped && currentRoute()?.fullPath === screen) void dispatch('sms/openConversation', sessionId)
     }),
   ]
@@ -71,7 +71,7 @@ export function sendSMS(contact: SmsContact): void {
   chooseNumber(contact, sendSMSToNumber, (chosen) => openOrCreate(chosen, findConversation(chosen)))
 }
 
-/** A typed number is written to from the default number, even where another has a conversation with it. */
+/** Writes to a typed number from the default number, even if there is a conversation with it on another one. */
 export function createSmsSessionIfNumberIsValid(typed: string): void {
   const { defaultSmsDid: own } = store.state.sms
   const target = normalizeToE164(typed) ?? ''
@@ -79,7 +79,10 @@ export function createSmsSessionIfNumberIsValid(typed: string): void {
   openOrCreate(typed, found)
 }
 
-/** The conversation remembers who was meant, for a number that the directory writes in another way. */
+/**
+ * Writes to a colleague. The conversation remembers whom the user meant, since the directory may write the number in a
+ * way by which nobody would find them.
+ */
 export function createNewSmsWithContact(colleague: Contact): void {
   chooseNumber(colleague, (number) => {
     const found = findConversation(number)
@@ -93,7 +96,7 @@ export function createNewSmsWithContact(colleague: Contact): void {
   })
 }
 
-/** Who waits for the answer of the dialog that asks for one of a contact's numbers. */
+/** Called with the answer of the dialog that asks for one of a contact's numbers. */
 let onChosen: ((number: string) => void) | undefined
 
 function chooseNumber(contact: SmsContact, withOnly: (number: string) => void, withChosen = withOnly): void {

@@ -10,7 +10,7 @@ export const SMSEventsInternal = {
   MESSAGES_FETCHED: 'sms_messages_fetched',
   MESSAGES_UPDATED: 'sms_messages_updated',
   MESSAGE_SUBMITTED: 'sms_message_submitted',
-  /** Also the `actionid` of a request for older messages. */
+  /** This name also serves as the `actionid` of a request for older messages. */
   FETCH_MORE_MESSAGES_IN_SESSION: 'fetch_more_messages_in_session',
   MESSAGES_FULLY_SYNCED: 'messages_fully_synced',
   CONVERSATION_CONTACT_UPDATED: 'sms_conversation_contact_updated',
@@ -19,20 +19,23 @@ export const SMSEventsInternal = {
 
 export interface SmsApiEvents {
   [SMSEvents.MESSAGE_RECEIVED]: [message: SMSMessage]
-  /** From any client of the number's owners, this one too. */
+  /** Sent by any client of those who share the number, this one included. */
   [SMSEvents.MESSAGE_SENT]: [message: SMSMessage]
   [SMSEvents.MESSAGES_DELETED]: [message: SMSMessage]
   [SMSEvents.MESSAGE_STATUS_CHANGED]: [uid: string, status: SMSMessageStatus]
   [SMSEventsInternal.SESSION_CREATED]: [created: { sessionId: string }]
   [SMSEventsInternal.SESSION_ERROR]: [refusal: { errorCode?: number }]
-  /** By the user, and perhaps once more: it may have been open already. */
+  /** The user has opened the conversation. It may have been open already. */
   [SMSEventsInternal.SESSION_OPENED]: [sessionId: string]
   /** One of these two ends every synchronisation, also one that failed. */
   [SMSEventsInternal.MESSAGES_FETCHED]: [sessionId: string]
   [SMSEventsInternal.MESSAGES_UPDATED]: [sessionId: string]
-  /** The user's own message is on its way, or its upload has failed. */
+  /** The user has sent a message: it is on its way, or its files could not be uploaded. */
   [SMSEventsInternal.MESSAGE_SUBMITTED]: [message: SMSMessage]
-  /** Newest first; it may repeat the message that it starts from. Empty when the request failed. */
+  /**
+   * Older messages, the newest first. The message from which they were asked may be among them. The list is empty when
+   * the request has failed.
+   */
   [SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION]: [messages: SMSMessage[], sessionId: string]
   [SMSEventsInternal.MESSAGES_FULLY_SYNCED]: [sessionId: string]
   [SMSEventsInternal.CONVERSATION_CONTACT_UPDATED]: [

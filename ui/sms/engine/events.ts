@@ -1,4 +1,4 @@
-// What the SMS server tells unasked.
+// Handles the events of the SMS server.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { handleSmsConfigurationFlags, requestPermissions } from '#ui/sms/engine/account.ts'
@@ -44,7 +44,7 @@ async function handleMessageReceived(event: Events['sms_event_message_received']
   if (known) commit('sms/UPDATE_SESSION', change)
   else {
     await addSession({ ...change, remote_number: from_number })
-    // For the contacts that the server has matched.
+    // The list of conversations also says which contacts the server has found for the number.
     await requestChanges()
   }
   tell(SMSActions.MESSAGE_DELIVERED, { session_id: id, message_ids: [uid] })
@@ -59,7 +59,8 @@ async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']
   }
   const sent = readMessage({ ...fields, uid, inbound: false })
   const own = await updateStatus(uid, event.status)
-  // Until now it had the time of this computer, whose clock might put the answer above it.
+  // The message takes the server's time. It had that of this computer, whose clock may be fast and would put it below
+  // its answer.
   const message = own ? { ...own, timestamp: sent.timestamp } : sent
   await storedMessages.updateMessages([message])
   if (message.deleted) return
@@ -81,7 +82,7 @@ async function handleMessageStatusChangedEvent(
 async function handleMessagesDeleted({ session_id, message_ids }: Events['sms_event_messages_deleted']) {
   const last = store.getters['sms/getConversation'](session_id)?.last_message
   for (const uid of message_ids) {
-    // Of a conversation that was never opened only the last one is known.
+    // If the conversation was never opened, only its last message is known, and that isn't in the local store.
     const message = (await findMessage(uid)) ?? (last?.uid === uid ? last : null)
     if (!message) continue
     const deleted = { ...message, deleted: true }
@@ -97,7 +98,7 @@ async function handleSmsConnectionStateEvent({ connected }: Events['sms_event_co
   const isBack = connected && !store.state.sms.smsServerConnected
   commit('sms/SET_FIELDS', { smsServerConnected: connected })
   if (!isBack) return
-  // Nobody tells what came meanwhile.
+  // The server doesn't report what came while it was away, so the conversations are synchronised again.
   commit('sms/SET_FIELDS', { sessionsSynced: new Set() })
   const { selectedConversationId: open } = store.state.sms
   if (open) syncMessages(open)

@@ -6,13 +6,16 @@ import { SMS_SERVER_DOWN, SmsApiErrorCodes, SMSMessageType, type SmsRefusal } fr
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** Empty where the server gave none. */
+/** The reason of a refusal, in words; empty where the server gave none. */
 export function reasonOf({ error_code, message = '' }: SmsRefusal): string {
   if (error_code === SmsApiErrorCodes.SMS_NUMBER_NOT_ASSIGNED) return t('sms.error-number-not-assigned')
   return error_code === SMS_SERVER_DOWN ? t('sms.sms-server-not-connected') : message
 }
 
-/** In the open conversation a toast will do; for another a notice stays, and leads there. */
+/**
+ * Tells the user that a message wasn't sent. In the open conversation a toast is enough. For another one the notice
+ * stays, and leads there.
+ */
 export function reportFailedMessage({ type, session_id: sessionId }: SMSMessage, reason = ''): void {
   const isMms = type === SMSMessageType.MMS
   const conversation = store.getters['sms/getConversation'](sessionId)

@@ -21,13 +21,13 @@ const conversation: Form = {
 const dids = { numbers: { texts: ['number'], maybeTexts: ['label'] } }
 const contactChange: Form = { texts: ['session_id'], maybeTexts: ['source', 'provider_id'] }
 
-/** Of any reply, also a refusal. */
+/** The form of any reply, also of a refusal. */
 export const replyForm: Form = {
   maybeTexts: ['actionid', 'uid', 'session_id', 'message'],
   flags: ['success'],
 }
 
-/** Of the replies that grant what was asked for. */
+/** The forms of the replies that grant what was asked for. */
 export const replyForms: Record<SMSActions, Form> = {
   [SMSActions.GET_PERMISSIONS]: { maybeTexts: ['sms_number'], numbers: ['permissions'], maybeLists: dids },
   [SMSActions.GET_MIGRATION_NUMBER]: { maybeTexts: ['local_number'] },

@@ -24,10 +24,10 @@ const { UP, DOWN } = MessagesFetchDirection
 const { MESSAGES_FETCHED, MESSAGES_UPDATED, FETCH_MORE_MESSAGES_IN_SESSION, MESSAGES_FULLY_SYNCED } =
   SMSEventsInternal
 
-/** After this long without an answer the user gets to see what is stored. */
+/** The time after which the user gets to see what is stored, if no answer has come. */
 const timeout = 10_000
 
-/** Oldest first, with the deleted ones and those whose upload failed. */
+/** The conversation's messages, the oldest first. Deleted ones are among them, and those whose upload has failed. */
 export async function getSessionMessages(sessionId: string): Promise<SMSMessage[]> {
   let messages: SMSMessage[] = []
   await inTurn('the reading of a conversation', async () => {
@@ -37,7 +37,10 @@ export async function getSessionMessages(sessionId: string): Promise<SMSMessage[
   return [...messages, ...unsentMessagesOf(sessionId)].sort(oldestFirst)
 }
 
-/** Brings the stored messages up to date. Its end is an event, also where it fails: the next opening tries again. */
+/**
+ * Brings the stored messages up to date. An event tells when that has ended, also if it has failed: then the next
+ * opening tries again.
+ */
 export function syncMessages(session_id: string): void {
   if (store.state.sms.sessionsSyncing.has(session_id)) return
   commit('sms/ADD_TO_SYNCING_SESSIONS', session_id)
@@ -82,7 +85,8 @@ function fetchFirstPage(session_id: string, start?: SMSMessage | null, newestSoF
         reportAsDelivered(page, session_id)
         const newest = newestSoFar ?? (page.at(-1) ?? start)?.timestamp
         const oldest = page.length >= fetchedMessagesLimit ? page[0] : undefined
-        // Messages that once came while the user was signed in may lie further back: no gap must stay above them.
+        // Messages that came by events at an earlier time may be stored further back. The pages go on until they meet
+        // these, so that no gap is left.
         if (
           oldest &&
           oldest.timestamp !== timestamp &&
@@ -100,7 +104,10 @@ function fetchFirstPage(session_id: string, start?: SMSMessage | null, newestSoF
   )
 }
 
-/** After a restart a conversation may open before the list has heard of its newest messages. */
+/**
+ * Whether newer messages may be missing: after a restart a conversation may open before the list has heard of its last
+ * ones.
+ */
 function isBehind(sessionId: string, newest: bigint): boolean {
   const last = store.getters['sms/getConversation'](sessionId)?.last_message
   return isAwaited(SMSActions.SYNC_CONVERSATIONS) || (!!last && last.timestamp > newest)
@@ -119,10 +126,11 @@ function endSync(sessionId: string, event: SyncEnd): void {
   emitter.emit(event, sessionId)
 }
 
-/** Gives the page oldest first. */
+/** Stores the messages of a reply, and gives them with the oldest first. */
 async function storePage(records: WireMessage[]): Promise<SMSMessage[]> {
   const page = records.map(readMessage).sort(oldestFirst)
-  // One that was sent again is deleted here, even where the server lets nobody delete it.
+  // A failed message that was sent again is deleted in the local store, even if the server lets nobody delete it. It
+  // must stay deleted.
   for (const failed of page.filter(({ status }) => status === SMSMessageStatus.FAILED))
     failed.deleted ||= (await findMessage(failed.uid))?.deleted ?? false
   await storedMessages.updateMessages(page)
@@ -134,7 +142,7 @@ function reportAsDelivered(page: SMSMessage[], session_id: string): void {
   if (message_ids.length > 0) tell(SMSActions.MESSAGE_DELIVERED, { session_id, message_ids })
 }
 
-/** From the local store as long as it has any, then from the server. Answers by an event. */
+/** Reads older messages: from the local store as long as it has any, then from the server. They come by an event. */
 export function fetchMoreMessages(session_id: string, { timestamp }: SMSMessage): void {
   const announce = (page: SMSMessage[]) => emitter.emit(FETCH_MORE_MESSAGES_IN_SESSION, page, session_id)
   void inTurn('older messages', async () => {

@@ -1,11 +1,11 @@
-// A change of a conversation's link, waited for.
+// Changes a conversation's link to a contact, and waits until the SMS server has confirmed it.
 import type { ContactUpdate } from '#ui/sms/engine/conversations.ts'
 import { SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { linkedEntries } from '#ui/sms/records/contactInfo.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The SMS server drops an update that it finds invalid, without a word. */
+/** How long a change waits for its answer. The SMS server drops an invalid one without a word. */
 const ANSWER_TIMEOUT_MS = 10_000
 
 type LinkChange = Omit<ContactUpdate, 'actionId'>

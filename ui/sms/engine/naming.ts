@@ -1,4 +1,4 @@
-// Whom a conversation is with. Row and header both ask here, so they agree.
+// Says whom a conversation is with. Its row in the list and its header both ask here, so that they show the same.
 import { computed, watchEffect, type ComputedRef } from 'vue'
 import { cachedCrmTitle, resolveCrmTitle } from '#ui/sms/engine/crmTitles.ts'
 import { localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
@@ -10,7 +10,10 @@ import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
-/** That of the first integration in use; one that is no longer in use still names the conversation. */
+/**
+ * The conversation's link to a CRM. If there are several, the first integration in use wins; one that is no longer in
+ * use still gives a name.
+ */
 function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined {
   const entries = linkedEntries(contact_info, SmsContactSource.CRM)
   if (entries.length < 2) return entries[0]
@@ -18,7 +21,7 @@ function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined 
   return active.flatMap(({ id }) => entries.filter(({ provider_id }) => provider_id === id))[0] ?? entries[0]
 }
 
-/** None for a stranger. */
+/** The name of the other side; undefined for a stranger. */
 export function knownNameOf(conversation: SMSConversation): string | undefined {
   const crm = crmEntryOf(conversation)
   const names = [
@@ -38,20 +41,23 @@ const reached = (conversation: SMSConversation) => ({
   name: knownNameOf(conversation) ?? '',
   number: conversation.remote_number,
 })
-/** Messages come all the time, and change no name. */
+/**
+ * Who has which number, worked out for all conversations at once. It depends only on their names, so new messages don't
+ * set it off.
+ */
 const numbers = computed(() => numbersAmong(store.state.sms.sessions.map(reached)))
 
-/** Tells the conversation from that of a namesake. Empty where the name alone says who it is. */
+/** The number that tells the conversation from one with a namesake. Empty where the name alone says who it is. */
 export const numberBesideConversation = (conversation: SMSConversation): string =>
   numbers.value(reached(conversation), selectedColleague(conversation) ?? localContactData(conversation))
 
-/** For where the number doesn't stand beside it anyway. */
+/** The name, with the number if there is a namesake, for places where the number doesn't stand beside it. */
 export function distinctNameOfConversation(conversation: SMSConversation): string {
   const number = numberBesideConversation(conversation)
   return number ? `${nameOfConversation(conversation)} (${number})` : nameOfConversation(conversation)
 }
 
-/** Also fetches the title of a CRM record that is linked without one. */
+/** The conversation's name for a screen. It also fetches the title of a CRM record that is linked without one. */
 export function useSmsContactName(conversation: () => SMSConversation): {
   resolvedName: ComputedRef<string>
 } {

@@ -1,9 +1,9 @@
-// The way to the SMS screens.
+// Opens the SMS screens.
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-/** The conversation's screen; without one, the empty page. */
+/** Opens the conversation's screen, or the empty page if none is given. */
 export function openSmsScreen(sessionId?: string): Promise<void> {
   return openRoute(
     sessionId
@@ -12,7 +12,7 @@ export function openSmsScreen(sessionId?: string): Promise<void> {
   )
 }
 
-/** The window shows one conversation at a time. */
+/** Closes a conversation of another kind, such as a chat, since the window shows one at a time. */
 export function handleOtherOpenedConversations(): void {
   const { selectedExtension, selectedConference, selectedSession, selectedArchived } = store.state
   if (selectedExtension || selectedConference || selectedSession || selectedArchived)

@@ -5,7 +5,7 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import { parseNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
-/** None for a number that isn't valid in its international form. */
+/** The number in its international form (E.164); null if it isn't valid. */
 export function normalizeToE164(text?: string | null): string | null {
   const parsed = parseNumber(text ?? '')
   return parsed?.isValid() ? parsed.number : null
@@ -13,13 +13,14 @@ export function normalizeToE164(text?: string | null): string | null {
 
 export const isValidE164Format = (text: string): boolean => normalizeToE164(text) !== null
 
-/** From 8.1 on a user may have several numbers. An unknown version counts as older. */
+/** Whether a user may have several sending numbers, as from version 8.1 on. An unknown version counts as older. */
 export const isPbx81OrNewer = (version = store.state.corvaneInfo?.version ?? ''): boolean =>
   /^\d/.test(version) && version.localeCompare('8.1', 'en', { numeric: true }) >= 0
 
 /** The colleagues who list the number, as it is written or in E.164. */
 function storedNumbers(number: string): Contact[] {
-  // Whatever has only digits after its plus sign is in that form or in none: a search through all rows skips the parser.
+  // A text with only digits after its plus sign is in E.164 already, or not valid. The parser, which is slow in a
+  // search through all rows, can be left out.
   const forms = /^\+\d+$/.test(number) ? [number] : [number, normalizeToE164(number)]
   return [
     ...new Set(forms.flatMap((form) => (form ? (store.state.contacts?.getByPhoneNumber(form) ?? []) : []))),
@@ -66,7 +67,7 @@ export interface SmsContact {
   readonly phones?: readonly { number: string; label?: string }[]
 }
 
-/** Each number once, with what it is called. */
+/** A contact's numbers, each once, with their labels. */
 export function getSmsPhoneOptions({ phoneNumbers = [], phones = [] }: SmsContact) {
   const all = [
     ...phoneNumbers.map(({ number, description }) => ({ value: number.number, label: description })),

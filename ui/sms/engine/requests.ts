@@ -1,4 +1,5 @@
-// The requests to the SMS server, and which of them wait for an answer: a refusal may not say what it is about.
+// Sends requests to the SMS server and finds the one that a reply answers, since a refusal may not say what it is
+// about.
 import { hasForm } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { send } from '#ui/session/link/link.ts'
@@ -24,18 +25,18 @@ interface Waiting extends Answering<never> {
 
 export type ReplyFrame = SmsRefusal & { action: SMSActions; actionid?: string; uid?: string }
 
-/** Oldest first. */
+/** The requests that wait for an answer, the oldest first. */
 const outstanding = perLink(() => new Set<Waiting>())
 
 export const isAwaited = (action: keyof SmsReplies): boolean =>
   [...outstanding()].some((one) => one.action === action)
 
-/** For requests that are answered by events, or not at all. */
+/** Sends a request that is answered by events, or not at all. */
 export function tell<Action extends keyof SmsRequests>(action: Action, fields: SmsRequests[Action]): void {
   send({ action, ...fields })
 }
 
-/** Both callbacks run in their turn. */
+/** Sends a request and waits for its reply. Both callbacks take their turn with whatever else changes the local store. */
 export function ask<Action extends keyof SmsReplies>(
   action: Action,
   fields: SmsRequests[Action],
@@ -52,7 +53,10 @@ export function ask<Action extends keyof SmsReplies>(
   send({ action, ...fields, actionid: answering.actionid })
 }
 
-/** These say so when they are done. Any other request is done unless its reply says otherwise. */
+/**
+ * Replies to these requests say expressly that they were carried out. Any other was carried out unless its reply says
+ * otherwise.
+ */
 const CONFIRMED: readonly SMSActions[] = [SMSActions.SEND_SMS, SMSActions.UPDATE_CONVERSATION_CONTACT]
 
 function isGranted(reply: ReplyFrame): boolean {

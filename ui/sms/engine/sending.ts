@@ -1,4 +1,4 @@
-// The user's own messages: their files, the request, its answer, and a second try.
+// Sends the user's own messages: uploads their files, sends the request, takes its answer, and tries again.
 import { v1 as timeBasedUuid } from 'uuid'
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
@@ -19,7 +19,7 @@ import { commit, store } from '#ui/state/store.ts'
 
 const { FAILED, SENT } = SMSMessageStatus
 
-/** The uids of the messages that this link has taken out. */
+/** The uids of the messages that were sent on this link. */
 const sentHere = perLink(() => new Set<string>())
 
 export function composeMessage(session_id: string, message: string, files: FileRecord[] = []): SMSMessage {
@@ -41,8 +41,8 @@ const upload = async (file: FileRecord): Promise<FileRecord> =>
   file.id ? file : (JSON.parse(await FileSharingModule.upload(file, timeBasedUuid())) as StoredFile)
 
 /**
- * Uploads the files first. A message that fails there stays in memory, since the local store can't hold its files; of one
- * that a reload interrupts the text is left.
+ * Sends a message, after its files were uploaded. If that fails, the message stays in memory, since the local store
+ * can't hold its files. If a reload interrupts the upload, only the text is left.
  */
 export async function sendMessage(message: SMSMessage): Promise<void> {
   const { uid } = message
@@ -61,7 +61,7 @@ export async function sendMessage(message: SMSMessage): Promise<void> {
   else keepUnsent(message)
 }
 
-/** It outlasts a lost link, but is nothing for the next user. */
+/** Keeps a message that couldn't be sent. It outlasts a lost link, but the next user doesn't get it. */
 function keepUnsent(message: SMSMessage): void {
   const failed = { ...message, status: FAILED }
   if (!session.currentUserId || session.currentUserId === message.sender_user_id)
@@ -107,7 +107,8 @@ async function submit(message: SMSMessage): Promise<void> {
     const conversation = store.getters['sms/getConversation'](session_id)
     if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
       await fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
-    // Somebody has deleted the conversation while the user was writing. The same numbers give it the same id again.
+    // Somebody has deleted the conversation while the user was writing, so it is made anew. The same numbers give it
+    // the same id again.
     else if (conversation?.deleted) {
       const { remote_number: number, local_number } = conversation
       ask(
@@ -117,11 +118,14 @@ async function submit(message: SMSMessage): Promise<void> {
       )
     } else send()
   })
-  // The link has ended first, and the composer is empty already.
+  // The link has ended before the message had its turn. The composer is empty already, so the message is kept.
   if (!turn.hasCome) keepUnsent(message)
 }
 
-/** Gives the stored message as it is now. SENT is only ever a first status: word of it may come after a later one. */
+/**
+ * Changes a message's status, and gives the stored message. SENT is only ever the first status: if it comes after a
+ * later one, it is ignored.
+ */
 export async function updateStatus(uid: string, status: SMSMessageStatus): Promise<SMSMessage | null> {
   const message = await findMessage(uid)
   if (message && message.status !== null && status === SENT) return message
@@ -130,12 +134,15 @@ export async function updateStatus(uid: string, status: SMSMessageStatus): Promi
   return message
 }
 
-/** For a synchronised conversation: what an earlier link left unanswered has never reached the server. */
+/**
+ * Marks the messages as failed that an earlier link has left without an answer. In a synchronised conversation it is
+ * clear that they have never reached the server.
+ */
 export async function failLostMessages(sessionId: string, messages: SMSMessage[]): Promise<void> {
   const isHere = (uid: string) =>
     sentHere().has(uid) || drafts.smsUnsent.has(uid) || drafts.smsUploading.has(uid)
   const untaken = untakenOf(sessionId).filter(({ uid }) => !isHere(uid))
-  // The page may have ended before the local store was written.
+  // A message may be missing in the local store, if the page has ended before that was written.
   messages.push(...untaken.filter(({ uid }) => !messages.some((stored) => stored.uid === uid)))
   const lost = messages.filter(
     ({ uid, status, inbound }) => status === null && !inbound && !sentHere().has(uid),
@@ -145,7 +152,7 @@ export async function failLostMessages(sessionId: string, messages: SMSMessage[]
   for (const { uid } of untaken) forgetUntaken(uid)
 }
 
-/** A copy takes the failed message's place. */
+/** Sends a copy of a failed message, which takes its place. */
 export async function resendMessage(failed: SMSMessage): Promise<void> {
   const { uid, session_id, message, files } = failed
   emitter.emit(SMSEvents.MESSAGES_DELETED, failed)

@@ -45,7 +45,8 @@ test('the list is ordered to the nanosecond, and keeps the empty conversation th
   await dispatch('sms/updateSessions', [{ id: 'a', deleted: true }])
   expect([listed(), store.state.sms.selectedConversationId]).toEqual(['ebc', 'b'])
 
-  // Another device has deleted it in the middle of a sentence, whose rest is for nobody else.
+  // Another device deletes the conversation while the user is writing there. The rest of the sentence must go to nobody
+  // else.
   const composer = Object.assign(document.createElement('textarea'), { value: 'Half a sen' })
   document.body.append(composer)
   composer.focus()
@@ -153,7 +154,7 @@ test('a CRM names a conversation before the directory, and that before the conta
   })
   const name = (...contact_info: SmsContactInfoEntry[]) =>
     nameOfConversation(readConversation({ id: '', remote_number: NUMBER, contact_info }))
-  // Twice the same number makes it no shared one.
+  // A colleague who lists the same number twice doesn't share it with anybody.
   const ada = new Contact({ name: 'Ada', sms_did: NUMBER, mobile_phones: [{ [NUMBER]: 'Mobile' }] })
   commit('SET_CONTACTS', [ada])
   expect([name(link('plm', 'Book'), link('crm', 'CRM')), name(link('plm', 'Book'))]).toEqual(['CRM', 'Ada'])

@@ -33,27 +33,30 @@ interface SmsState {
   configurationFlags: SmsFeatureFlags
   smsServerConnected: boolean
 
-  /** In the order in which they came. Their messages are replaced, never changed, so nothing deeper is watched. */
+  /**
+   * The conversations, in the order in which they came. Their messages are replaced, never changed, so nothing deeper
+   * is watched.
+   */
   sessions: SMSConversation[]
   /** Rises with each change of a conversation. */
   revision: number
   sessionsSyncing: Set<string>
-  /** Their stored messages are up to date. */
+  /** The ids of the conversations whose stored messages are up to date. */
   sessionsSynced: Set<string>
-  /** The server has no older messages of them. */
+  /** The ids of the conversations of which the server has no older messages. */
   sessionsFullySynced: Set<string>
 
   selectedConversationId: string
   lastOpenedSmsSession: SMSConversation | null
-  /** It stays in the list although it has no messages. */
+  /** The id of the empty conversation that was opened last. It stays in the list although it has no messages. */
   lastEmptyConvOpened: string
-  /** The list shows people to write to, in place of conversations. */
+  /** Whether the list shows people to write to, in place of conversations. */
   newSmsView: boolean
 
   smsDids: SmsDid[]
   smsDidsLoaded: boolean
   defaultSmsDid: string
-  /** The sending numbers whose conversations are listed. None for all; never empty. */
+  /** The sending numbers whose conversations are listed. Null lists all; the set is never empty. */
   smsDidFilter: ReadonlySet<string> | null
   migrationRequested: boolean
 }
@@ -81,8 +84,8 @@ const smsState = (): SmsState => ({
 })
 
 /**
- * For a pass over all conversations, which each message on a busy line sets off. It reads the plain records and follows
- * `revision`: to watch the fields of thousands costs many times what the pass does.
+ * The conversations that pass a test. Each message on a busy line may lead to such a search, so it reads the plain
+ * records and follows `revision`: to watch the fields of thousands costs many times what the search does.
  */
 function where(state: SmsState, test: (plain: SMSConversation) => boolean): SMSConversation[] {
   Reflect.get(state, 'revision')
@@ -102,7 +105,10 @@ function updateActive(
     conversation.is_active = own === defaultSmsDid || smsDids.some(({ number }) => number === own)
 }
 
-/** What a record doesn't say stays as it was. */
+/**
+ * Takes over what a record says. The last message, the sending number and the links stay as they were if it doesn't
+ * name them.
+ */
 function merge(known: SMSConversation, record: StoredSmsConversation): void {
   const { unread, last_message, local_number, is_active, contact_info, deleted } = readConversation(record)
   Object.assign(
@@ -126,7 +132,7 @@ const mutations = {
       if (known) merge(known, record)
       const conversation = known ?? shallowReactive(readConversation(record))
       updateActive(state, conversation)
-      // Without its number nobody could go on with it.
+      // A conversation without the other side's number can't be continued, so it isn't kept.
       const isHeld = conversation.remote_number !== '' && hasUnsent(record.id)
       if (record.deleted && !isHeld) byId.delete(record.id)
       else byId.set(record.id, conversation)
@@ -186,7 +192,7 @@ const getters = {
         ({ remote_number, local_number }) => remote_number === remote && local_number === local,
       ),
 
-  /** Those that a list without a filter shows. */
+  /** The conversations that the list shows without a filter. */
   getVisibleSessions(state: SmsState): SMSConversation[] {
     const kept = [state.selectedConversationId, state.lastEmptyConvOpened]
     return where(
@@ -195,7 +201,7 @@ const getters = {
         (deleted ? hasUnsent(id) : last_message !== null) || kept.includes(id),
     )
   },
-  /** The visible ones that pass the filter, newest first. */
+  /** The visible conversations that pass the filter, the newest first. */
   getFilteredSessions: ({ smsDidFilter }: SmsState): SMSConversation[] =>
     store.getters['sms/getVisibleSessions']
       .filter((conversation) => passesFilter(smsDidFilter, toRaw(conversation)))
@@ -204,7 +210,7 @@ const getters = {
       .map(({ conversation }) => conversation),
   getFirstSmsConversation: (): Conversation =>
     store.getters['sms/getFilteredSessions'].find(({ last_message }) => last_message),
-  /** What the filter can hold: the visible conversations' numbers, and one key for those without. */
+  /** The keys from which the filter can choose: the visible conversations' numbers, and one key for those without. */
   getVisibleFilterKeys: (): string[] => [
     ...new Set(
       store.getters['sms/getVisibleSessions'].map((conversation) => filterKeyOf(toRaw(conversation))),
@@ -245,7 +251,7 @@ export const sms = {
       commit('SET_SELECTED_CONVERSATION_ID', id)
       await openSmsScreen(id)
     },
-    /** Selects it, and ends the search that has led to it. */
+    /** Selects the conversation, and ends the search that has led to it. */
     async openConversation({ state }: Context, id: string): Promise<void> {
       if (state.newSmsView) void dispatch('sms/switchNewSmsViewState')
       void dispatch('updateConversationsSidebarFilter', '')
@@ -264,14 +270,15 @@ export const sms = {
       const gone = records.filter(({ id }) => !store.getters['sms/getConversation'](id)).map(({ id }) => id)
       for (const id of gone) useSmsConversationUiStore(pinia).removeSession(id)
       if (gone.includes(context.state.selectedConversationId))
-        // The rest of a sentence must not go to somebody else, if another device has deleted the conversation.
+        // If another device deletes the conversation while the user is writing, no other one opens: the rest of the
+        // sentence must not go to somebody else.
         void select(context, isWriting() ? undefined : store.getters['sms/getFirstSmsConversation'])
     },
     switchNewSmsViewState({ state, commit }: Context): void {
       if (state.newSmsView) useSmsConversationUiStore(pinia).clearPendingInternalContacts()
       commit('SET_FIELDS', { newSmsView: !state.newSmsView })
     },
-    /** Nothing chosen and everything chosen both mean no filter. */
+    /** Adds a number to the filter or removes it. Nothing chosen and everything chosen both mean no filter. */
     toggleSmsDidFilter({ state, commit }: Context, key: string): void {
       const keys = new Set(state.smsDidFilter)
       const all = store.getters['sms/getVisibleFilterKeys']

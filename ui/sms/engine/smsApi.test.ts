@@ -8,7 +8,7 @@ const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
 const ANOTHER = '+12025550177'
 
-/** With '1' the server says everything in its other forms. */
+/** Sets how the server writes its frames. With '1' it uses the other forms that some servers have. */
 function speakWith(accent: string): void {
   vi.stubEnv('VARNOK_SANDBOX_ACCENT', accent)
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -75,7 +75,7 @@ test.each(['0', '1'])(
     await eventually(() => expect(nora.store.state.sms.selectedConversationId).toBe(id))
     await nora.write(id, 'Hello')
     await eventually(() => expect(sms.messagesWith(STRANGER, SALES)[0]?.status).toBe(DELIVERED))
-    // A conversation that comes when she writes elsewhere leaves her there.
+    // A new conversation doesn't open while the user is typing somewhere else.
     nora.sendSMSToNumber(ANOTHER)
     document.dispatchEvent(new InputEvent('input'))
     await eventually(() => expect(nora.conversation(sms.idOf(ANOTHER, SALES))).toBeDefined())
@@ -91,7 +91,7 @@ test.each(['0', '1'])(
         { message: 'Who is this?', inbound: true },
       ])
     }
-    // Word that it was sent may be the last to come.
+    // The report that the message was sent may come after the one that it was delivered.
     const [hello] = await nora.shown(id)
     expect(await nora.updateStatus(hello?.uid ?? '', SENT)).toMatchObject({ status: DELIVERED })
 
@@ -126,7 +126,7 @@ test('a conversation that a colleague deletes stays with whoever is writing ther
     last_message: { message: 'Half a sentence' },
   })
 
-  // The deletion comes in the moment of the next message.
+  // Nora's program doesn't hear of the deletion, as when it comes in the moment of her next message.
   control.addFault({ kind: 'drop', frame: SMSEvents.SESSION_DELETED })
   tomasz.api.deleteSession(id)
   await eventually(() => expect(sms.messagesWith(STRANGER, SALES)).toEqual([]))
@@ -140,7 +140,7 @@ test('a conversation that a colleague deletes stays with whoever is writing ther
   await nora.api.resendMessage((await lastShown())!)
   await eventually(() => expect(sms.messagesWith(STRANGER, SALES)).toMatchObject([{ status: DELIVERED }]))
 
-  // What the user deletes goes whole.
+  // When the user deletes the conversation, their draft there goes, too.
   nora.drafts.sms.set(id, { content: 'Half', files: [] })
   nora.api.deleteSession(id)
   await eventually(() => expect(nora.conversation(id)).toBeUndefined())
@@ -151,7 +151,7 @@ test('what came while the user was away is fetched whole, however many pages it 
   const { sms } = office.sandbox.control
   const nora = await computerOf(office, 'nora')
   const id = sms.idOf(STRANGER)
-  // Stored as it comes, without a mark up to which the conversation is synchronised.
+  // The message is stored as it comes, but without a mark up to which the conversation is synchronised.
   sms.receive(STRANGER, 'First')
   await eventually(() => expect(nora.conversation(id)).toBeDefined())
 
@@ -195,7 +195,7 @@ test('a text that comes before the stored list hides no other, and fails none th
   control.clearFaults()
   control.sms.receive(STATION, 'While you were away')
 
-  // The list is read once the server has said what the user may do.
+  // The list is read only after the answer about the user's permissions, which is dropped here.
   control.addFault({ kind: 'drop', frame: 'sms_get_permissions', times: 1 })
   const signedIn = nora.signIn()
   await eventually(() => expect(nora.store.getters.isUserAuthenticated).toBe(true))
@@ -269,7 +269,7 @@ test.each(['0', '1'])('the SMS server’s return brings what came while it was a
   await eventually(() => expect(fresh.conversation(id)).toMatchObject({ unread: 1 }))
   expect(await fresh.sync(id)).toHaveLength(1)
 
-  // The one that is open hears it without being opened again.
+  // The open conversation gets the missed message without being opened again.
   fresh.api.selectConversation(id)
   sms.setConnected(false)
   sms.receive(STRANGER, 'Hello?')
@@ -349,7 +349,7 @@ test('a message that was lost with the link fails after the next synchronisation
   control.sms.set({ isDown: false })
   expect((await nora.sync(id)).at(-1)?.status).toBeNull()
 
-  // This one is still waiting for its turn when the link ends.
+  // This message still waits for its turn when the link ends.
   const busy = Promise.withResolvers<undefined>()
   void nora.inTurn('a slow write', () => busy.promise)
   const writing = nora.write(id, 'In the queue')
@@ -393,7 +393,7 @@ test('a text that the local store had no time to write can be sent again after a
   await restart()
   expect(await tries()).toHaveLength(1)
 
-  // The files of a picture message, which are only in memory, don't take its text along.
+  // The files of a picture message are only in memory. Its text must not be lost with them.
   const file = { id: null, name: 'gone.jpg', size: 1, type: 'image/jpeg', content: {} as File }
   await nora.api.sendMessage(nora.composeMessage(id, 'The mast', [file]))
   expect(await tries('The mast')).toMatchObject([{ files: [file] }])
@@ -415,7 +415,7 @@ test('the colleague who was picked names a new conversation, also after a restar
   const nora = await computerOf(office, 'nora')
   const id = office.sandbox.control.sms.idOf('+4520305167')
   const name = () => nora.nameOfConversation(nora.conversation(id)!)
-  // The directory writes his number with two zeros, so it alone wouldn't find him.
+  // The directory writes his number with two zeros, so the number alone wouldn't find him.
   nora.createNewSmsWithContact(nora.store.state.contacts!.getByExtension('201')!)
   await eventually(() => expect(name()).toBe('Søren Kjærgaard'))
   for (let restart = 0; restart < 2; restart++) {

@@ -43,12 +43,12 @@ export const SmsAPI = {
   resendMessage,
   deleteMessage,
 
-  /** The count changes only with the server's event. */
+  /** Reports that the user has seen the messages. The count of unread ones changes only with the server's event. */
   sendSeenReport(session_id: string): void {
     tell(SMSActions.MESSAGE_SEEN, { session_id, timestamp: serverNow() * 1e6 })
   },
 
-  /** Takes a reply as its text: a first reading has rounded the times of its messages. */
+  /** Takes a reply as text, since a first reading would have rounded the times of its messages. */
   handleCvpAction(text: string): void {
     const reply = readErrorCode(JSONParser.parseReply(text))
     if (!isReply(reply)) {

@@ -1,5 +1,5 @@
-// The SMS engine's way to the local store. A reply, a sent event and a status event each read, change and write the same
-// row, so everything takes its turn.
+// The SMS engine's access to the local store. Replies and events read, change and write the same rows, so all such work
+// is done one after the other (`inTurn`).
 import { logger } from '#ui/foundation/logger.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import { takingTurns } from '#ui/session/link/takingTurns.ts'

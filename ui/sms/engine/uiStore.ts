@@ -1,4 +1,4 @@
-// What the SMS screens have fetched or chosen, and no record holds.
+// What the SMS screens have fetched or chosen for a conversation and no record holds.
 import { defineStore } from 'pinia'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -6,7 +6,7 @@ import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 /** What the contact book has said about a conversation. */
 interface ContactState {
   linkedContact?: ExternalContact
-  /** The contacts that have its number. */
+  /** The contacts of the book that have the conversation's number. */
   plmMatches?: ExternalContact[]
   /** The contact as a customer of the contact centre, with their history. */
   customer?: Ticket
@@ -16,7 +16,7 @@ export const useSmsConversationUiStore = defineStore('smsConversationUiState', {
   ends: 'link',
   state: () => ({
     conversations: new Map<string, ContactState>(),
-    /** By number: the colleague who was picked for a conversation that doesn't exist yet. */
+    /** The colleague who was picked for a conversation that doesn't exist yet, by the number. */
     pendingInternalContacts: new Map<string, string>(),
   }),
   actions: {

@@ -1,5 +1,5 @@
-// What the user has written and the SMS server has not taken yet. The local store has the texts, too, but its file is written
-// later.
+// Keeps the messages that the user has sent and the SMS server has not taken yet. The local store has their texts, too,
+// but its file is written later.
 import { keptList } from '#ui/state/keptList.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
@@ -24,7 +24,7 @@ export const untakenOf = (sessionId: string): SMSMessage[] =>
 
 export const forgetUntaken = (uid: string): void => write(read().filter((message) => message.uid !== uid))
 
-/** Whether the user has written something there that the server doesn't have. */
+/** Whether the user has written something in the conversation that the server doesn't have. */
 export function hasUnsent(sessionId: string): boolean {
   const { content, files } = drafts.sms.get(sessionId) ?? new SmsDraftMessage()
   const messages = [...drafts.smsUnsent.values(), ...read()]
@@ -34,12 +34,12 @@ export function hasUnsent(sessionId: string): boolean {
 }
 
 export function forgetUnsent(sessionId: string): void {
-  // A composer may be holding it.
+  // An open composer may be using the draft, so it is emptied and not replaced.
   Object.assign(drafts.sms.get(sessionId) ?? {}, new SmsDraftMessage())
   for (const [uid, { session_id }] of drafts.smsUnsent)
     if (session_id === sessionId) drafts.smsUnsent.delete(uid)
   write(read().filter(({ session_id }) => session_id !== sessionId))
 }
 
-/** At a sign-out. */
+/** Called at a sign-out. */
 export const forgetAllUntaken = (): void => write([])

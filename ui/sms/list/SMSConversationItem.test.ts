@@ -45,7 +45,7 @@ test('the number tells customers of one name apart, and stands beside nobody els
     '(5550104)',
     undefined,
   ])
-  // The menu of the tray has only one line for each.
+  // The tray's menu has only one line for each conversation, so the number stands behind the name there.
   const named = store.getters['sms/formattedUnreadSmsSessions'].map(({ name }) => name)
   expect(named.slice(0, 2)).toEqual(['Ada Bell (5550101)', 'Bo Lind'])
 })

@@ -26,7 +26,7 @@ export const isMultiplePlmContactsMatch = ({ source, object_id }: SmsContactInfo
 
 export type LinkedEntry = SmsContactInfoEntry & { object_id: string }
 
-/** The entries that each stand for one record: of that source, or of any. */
+/** The entries that each stand for one record, of the given source or of any. */
 export const linkedEntries = (entries: SmsContactInfoEntry[], source?: SmsContactSource): LinkedEntry[] =>
   entries.filter(
     (entry): entry is LinkedEntry =>

@@ -16,7 +16,7 @@ export interface SMSMessage {
   session_id: string
   /** Nanoseconds since 1970. */
   timestamp: bigint
-  /** None while the send request is unanswered. */
+  /** Null while the send request is unanswered. */
   status: SMSMessageStatus | null
   type: SMSMessageType
   message: string
@@ -25,7 +25,7 @@ export interface SMSMessage {
   inbound: boolean
   from_number: string
   to_number: string
-  /** Several users may share a number. */
+  /** Who has sent the message, since several users may share a number. */
   sender_user_id: string
 }
 
@@ -38,7 +38,7 @@ export interface SMSConversation {
   deleted: boolean
   /** The user's number; empty while it isn't known. */
   local_number: string
-  /** The user still has that number. */
+  /** Whether the user still has that number. */
   is_active: boolean
   contact_info: SmsContactInfoEntry[]
   /** The colleague whom the user meant with the number. Only this client knows it. */
@@ -47,13 +47,13 @@ export interface SMSConversation {
   timestamp: number | null
 }
 
-/** From the wire, from the local store, or from a composer. */
+/** A message's fields as they come from the server, the local store or a composer. */
 export type MessageFields = Partial<Omit<SMSMessage, 'timestamp'>> &
   Pick<SMSMessage, 'uid' | 'session_id'> & { timestamp?: bigint | string | number; message_type?: string }
 
 export type StoredSmsMessage = MessageFields & { timestamp: bigint }
 
-/** Stored whole: fields that are not named here come back too. */
+/** A conversation as it is stored. Fields that aren't named here are stored and come back, too. */
 export type StoredSmsConversation = Partial<Omit<SMSConversation, 'last_message'>> & {
   id: string
   last_message?: MessageFields | null
@@ -61,7 +61,7 @@ export type StoredSmsConversation = Partial<Omit<SMSConversation, 'last_message'
 
 export const toMilliseconds = (timestamp: bigint): number => Number(timestamp / 1_000_000n)
 
-/** A server may say no more of a file than its id and name. */
+/** Gives a file a type, since some servers tell only its id and name. */
 const withKind = (file: FileRecord): FileRecord =>
   typeof file.type === 'string' ? file : { ...file, type: '' }
 

@@ -26,7 +26,7 @@ const toLinkable = ({ object_id: id, name, company, object_type }: LinkedEntry):
   type: object_type === 'lead' ? 'lead' : 'customer',
 })
 
-/** Belongs to one conversation for good. */
+/** Follows one conversation, and never changes to another one. */
 export function useSmsContactSidebar(conversation: SMSConversation) {
   const { id, remote_number: number } = conversation
   const ui = useSmsConversationUiStore()
@@ -35,12 +35,15 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
   const matched = computed(() => linkedEntries(conversation.contact_info, SmsContactSource.PLM))
   const primary = computed(() => (matched.value.length === 1 ? matched.value[0] : undefined))
 
-  /** The user's choice wins over a link, and a link over the directory. */
+  /**
+   * The colleague with whom the conversation is. The user's own choice counts more than a link to the contact book, and
+   * that more than the directory.
+   */
   const internalContact = computed(() => {
     if (isSharedDid.value) return undefined
     return selectedColleague(conversation) ?? (primary.value ? undefined : localContactData(conversation))
   })
-  /** Several contacts of the book have the number. */
+  /** Whether several contacts of the book have the number. */
   const isSharedNumber = computed(
     () => !internalContact.value && conversation.contact_info.some(isMultiplePlmContactsMatch),
   )
@@ -89,7 +92,7 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
   )
 
   const user = session.currentUserId
-  /** Whether the SMS server has taken the change. */
+  /** Makes or removes the link, and gives whether the SMS server has taken the change. */
   async function change(work: 'linking' | 'unlinking', contact?: Linkable): Promise<boolean> {
     const request = changeLink({
       sessionId: id,
@@ -107,7 +110,7 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
       return true
     } catch (error) {
       logger.app.warn('[useSmsContactSidebar] the link was not changed', { error: String(error) })
-      // The engine tells of a contact that has gone.
+      // If the contact no longer exists, the engine has told the user already.
       const isTold = toError(error).cause === SmsApiErrorCodes.CONTACT_NOT_FOUND
       if (!isTold && user === session.currentUserId) toast.error(t(`crm.${work}-failed`))
       return false
