@@ -1,9 +1,9 @@
 // The PBX's book of external contacts, as its REST API speaks of it.
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
-/** Follows the tenant's code. */
+/** The end of the address of the contact book; the tenant's code stands before it. */
 export const CONTACTS_PATH = '/v2/contacts'
-/** Stands for the code on a PBX without tenants. */
+/** Stands in place of a tenant's code on a PBX without tenants. */
 export const DEFAULT_TENANT = 'default'
 
 type ValueOf<Members> = Members[keyof Members]
@@ -26,7 +26,7 @@ export const ContactType = {
 } as const
 export type ContactType = ValueOf<typeof ContactType>
 
-/** What a list is narrowed to. `ALL` never travels. */
+/** To which contacts a list is narrowed. `ALL` is never sent: it stands for a request without a scope. */
 export const ContactScope = {
   GLOBAL: 'global',
   PRIVATE: 'private',
@@ -35,7 +35,7 @@ export const ContactScope = {
 } as const
 export type ContactScope = ValueOf<typeof ContactScope>
 
-/** What users write of a contact. */
+/** The fields of a contact that users fill in. */
 export interface ContactFields {
   type: PersonType
   first_name: string
@@ -43,7 +43,7 @@ export interface ContactFields {
   scope: ContactType
   company: string
   fb_user_id: string
-  /** Numbers are as somebody entered them. */
+  /** The numbers, as somebody has entered them. */
   phones: { number: string; label: PhoneType }[]
   emails: { email: string; label: EmailType }[]
   notes: string
@@ -54,7 +54,7 @@ export interface ContactFields {
 export interface ExternalContact extends ContactFields {
   id: string
   department_ids: string[]
-  /** The signed-in user's. */
+  /** What the signed-in user may do with the contact. */
   permissions?: { edit: boolean; delete: boolean; scopeChange: boolean; merge: boolean }
   contact_owner_name: string
   updated_by: string
@@ -74,14 +74,14 @@ export interface ExternalContactsResponse {
 export type SearchedField = 'phone' | 'email' | 'facebook_id'
 
 export interface MergeRequest {
-  /** The contact that stays, as it is to be. */
+  /** The contact that stays, as it will be after the merge. */
   contact: ContactFields & { id: string }
   merged_from: string[]
 }
 
 export interface ScopeRights {
   create: boolean
-  /** May import files. */
+  /** Whether the user may import files. */
   csv: boolean
 }
 
@@ -139,7 +139,7 @@ export interface CsvTemplateResponse {
 }
 
 export interface UploadCsvResponse {
-  /** Of the new job. */
+  /** The id of the new job. */
   id: number
   /** How many records the file has. */
   total: number

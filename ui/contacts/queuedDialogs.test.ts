@@ -84,7 +84,7 @@ test.each([
   mount(CallOnAvailableModal)
   showCallOnAvailableModal({ extension: '102', type: Type.DEFAULT })
   await shown()
-  // This PBX has no code for it.
+  // This PBX has no code for calling somebody's voicemail.
   expect(button('Call voicemail')).toBeUndefined()
   button(choice)?.click()
   expect(await shown()).toEqual(after)

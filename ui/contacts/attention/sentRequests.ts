@@ -1,10 +1,13 @@
-// When the user last asked each colleague for attention. It outlasts a restart, so that nobody is pestered.
+// Remembers when the user last asked each colleague for attention, also over a restart, so that nobody is pestered.
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 
-/** In milliseconds. */
+/** How long the user waits before they can ask the same colleague again, in milliseconds. */
 const attentionExpireTime = 30_000
 
-/** A clock that was set back would lock the user out for as long. */
+/**
+ * Whether a request was sent a moment ago. One in the future doesn't count: if the clock was set back, it would lock
+ * the user out for as long.
+ */
 const isRecent = (time: number) => Math.abs(Date.now() - time) < attentionExpireTime
 
 export function setSentAttentionRequest(extension: string, userId: string): void {

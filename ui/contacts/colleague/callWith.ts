@@ -2,7 +2,7 @@
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Of several calls with the number it is the one in focus. That one may have no number at all. */
+/** The call with an extension. If there are several, it is the one in focus, which may have no number at all. */
 export function callWith(extension: string): CallSession | undefined {
   const { activeCallContactData: active, callSessions } = store.state.callmanager
   const inFocus =

@@ -6,7 +6,7 @@ import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts
 import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Stored as these texts, beside the departments' own names. */
+/** The choices that are no department. They are stored as these texts, beside the names of departments. */
 export const DepartmentsFilterValues = {
   ALL: 'All Departments',
   MY: 'My Departments',
@@ -30,7 +30,7 @@ export function useDepartmentsFilter(): Ref<string> {
   const stored = SettingsStorageService.departmentsFilter(userId).get() || ALL
   const choice = ref(stored === EXTERNAL_CONTACTS && !rules.value?.takesExternal ? ALL : stored)
 
-  // A department can be missed only once the PBX has named them.
+  // A department that no longer exists is dropped from the filter, but only once the PBX has sent the departments.
   watch(
     () => store.state.departments,
     (departments, before) => {

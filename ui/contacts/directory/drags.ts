@@ -7,7 +7,7 @@ import { store } from '#ui/state/store.ts'
 
 const CALL_TYPE = 'callid'
 
-/** JSON leaves out what a contact keeps behind getters. */
+/** A contact as a plain record. JSON would leave out what it keeps behind getters. */
 function plainRecordOf(contact: Contact): object {
   const { id, avatar, dnd, hint, mobile_phones } = contact
   return { ...Object.fromEntries(Object.entries(contact)), id, avatar, dnd, hint, mobile_phones }
@@ -15,7 +15,7 @@ function plainRecordOf(contact: Contact): object {
 
 export function startEntryDrag({ dataTransfer }: DragEvent, entry: object): void {
   dataTransfer?.setData('text', JSON.stringify(entry instanceof Contact ? plainRecordOf(entry) : entry))
-  // Tells it from any other text while it is on its way, when only the types can be read.
+  // This type tells the drag from one of any other text. While it is on its way, only the types can be read.
   dataTransfer?.setData('directory-entry', '')
 }
 
@@ -24,7 +24,7 @@ export function isCallDragged(): boolean {
   return store.state.dragActive && first?.kind === 'string' && first.type === CALL_TYPE
 }
 
-/** Any program can make such a drag, so only a call that is there counts. */
+/** The call that was dropped. Any program can make such a drag, so it counts only if the user has that call. */
 export function droppedCall({ dataTransfer }: DragEvent): CallSession | undefined {
   const uid = parseJson(dataTransfer?.getData(CALL_TYPE) ?? null)
   return typeof uid === 'string' ? findCallSessionByUid(store.state.callmanager, uid) : undefined

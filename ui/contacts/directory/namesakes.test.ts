@@ -24,7 +24,7 @@ import { session } from '#ui/storage/testing/records.ts'
 import { mount } from '#ui/testing/mount.ts'
 import PeopleStrip from '#ui/widgets/people/PeopleStrip.vue'
 
-/** Without a layout no row is in view. */
+/** Shows every row: without a layout, the real list would take none to be in view. */
 vi.mock('#ui/kit/lists/VirtualRows.vue', () => ({
   default: ({ count }: { count: number }, { slots }: SetupContext) =>
     Array.from({ length: count }, (_, index) => slots.default?.({ index })),
@@ -76,7 +76,7 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
     commit('SET_CONTACTS', people)
     const roots = people.map((person) => mount(component, propsFor(person)).root)
     await nextTick()
-    // It isn't part of the name, whose end may be cut off.
+    // The number has an element of its own, since the end of a long name may be cut off.
     const numbers = roots.map((root) => root.querySelector('.number')?.textContent)
     expect(numbers).toEqual(['(100)', undefined, '(102)'])
   },

@@ -1,10 +1,10 @@
-// The colleagues in the order of their presence: who is online, who was here last, who never was.
+// Sorts the colleagues by their presence: who is online, then who was here last, then who has never been.
 import { effect, onScopeDispose, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { colleagues } from '#ui/contacts/directory/colleagues.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Those whose presence is equal keep their order. Somebody without one counts as never seen. */
+/** Sorts by presence. Colleagues with an equal one keep their order. Somebody without a presence counts as never seen. */
 export function sortByStatus(contacts: readonly Contact[]): Contact[] {
   const { byExtension } = store.state.presence.presence
   const online: Contact[] = []
@@ -18,8 +18,8 @@ export function sortByStatus(contacts: readonly Contact[]): Contact[] {
 }
 
 /**
- * However many come and go, it sorts once a frame at most.
- * @param isHeld while nobody is to change places, as under a hand that is about to press
+ * The colleagues, sorted by presence at most once a frame, however many come and go.
+ * @param isHeld true while nobody may change places, as when the user is about to press on a row
  */
 export function useContactsSortedByStatus(
   isHeld: Readonly<Ref<boolean>>,

@@ -1,4 +1,5 @@
-// All that is known of where a colleague is, in words. Asked when the tooltip is due, so its times are of that moment.
+// Says in words all that is known of where a colleague is. It is called when the tooltip shows, so its times are of
+// that moment.
 import { t, tLabel, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'

@@ -1,17 +1,20 @@
-// The selection of the present mode, as rows show and change it.
+// The selection in the directory, as the present mode defines it: what rows show of it, and how a click changes it.
 import { computed } from 'vue'
 import { numberOf, selectionModes, type Pickable } from '#ui/contacts/directory/selectionModes.ts'
 import { store } from '#ui/state/store.ts'
 import { SelectionState } from '#ui/widgets/avatar/person.ts'
 
-/** Undefined while nobody is being picked. */
+/** The rules of the present mode; undefined while nobody is being picked. */
 export const rules = computed(() => selectionModes[store.state.selectionMode])
 
 const picked = computed(() => new Set(rules.value?.picked().map((entry) => entry && numberOf(entry))))
 const locked = computed(() => new Set(rules.value?.locked?.()))
 const members = computed(() => new Set(rules.value?.members?.()))
 
-/** An external number stays locked after a failed attempt, a colleague doesn't. */
+/**
+ * Whether an entry is selected. If a conference has failed to reach a number, a colleague can be picked again, but an
+ * external number stays locked.
+ */
 export function selectionStateOf(entry: Pickable, { isExternal = false } = {}): SelectionState {
   const number = numberOf(entry)
   if (locked.value.has(number) || (isExternal && members.value.has(number)))
@@ -29,7 +32,10 @@ function openToAll(entries: readonly Pickable[]): Pickable[] {
   return entries.filter((entry) => !taken.has(numberOf(entry)))
 }
 
-/** Who is locked counts as selected; but a conference to which nobody could be added doesn't count as full. */
+/**
+ * Whether all entries are selected. Locked ones count as selected. A conference that has called them all doesn't count,
+ * since it may have reached nobody.
+ */
 export function allSelected(entries: readonly Pickable[]): boolean {
   const open = openToAll(entries)
   const numbers = picked.value

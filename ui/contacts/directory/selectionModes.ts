@@ -13,7 +13,7 @@ import type { Queue } from '#ui/state/root/rootState.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
 
-/** An agent of the contact centre, under their number. */
+/** An agent of the contact centre, with the agent's number in place of an extension. */
 export interface AgentEntry extends RingGroup {
   readonly state: Agent['loginStatusText']
 }
@@ -23,10 +23,10 @@ export type DirectoryEntry = Contact | Queue | RingGroup | AgentEntry
 interface PickedAddress {
   readonly email: string
 }
-/** Or one number or address of an external contact. */
+/** What can be picked: a row of the directory list, or one number or address of an external contact. */
 export type Pickable = DirectoryEntry | PickedContact | PickedAddress
 
-/** Entries are told apart by it: names may repeat. */
+/** What identifies an entry, since names may repeat: its number, or the address of an external contact. */
 export function numberOf(entry: Pickable): string {
   if ('extension' in entry) return entry.extension
   return 'number' in entry ? entry.number : entry.email.toLowerCase()
@@ -34,15 +34,18 @@ export function numberOf(entry: Pickable): string {
 
 export interface SelectionRules {
   picked: () => readonly (Pickable | null)[]
-  /** The numbers that are part of it already, and so can't be picked. */
+  /** The numbers that can't be picked, since they take part already, such as the members of a chat. */
   locked?: () => readonly (string | undefined)[]
-  /** Of a conference: also those whom it failed to reach. Only a click on their own row tries them again. */
+  /**
+   * The numbers that a conference has called, also those that it failed to reach. Only a click on their own row tries
+   * them again.
+   */
   members?: () => readonly string[]
   add: (entries: readonly Pickable[]) => unknown
   remove: (entries: readonly Pickable[]) => unknown
-  /** An extension without a user isn't listed. */
+  /** Only extensions with a user are listed. */
   usersOnly?: true
-  /** What can be picked of external contacts. */
+  /** Whether the numbers or the addresses of external contacts can be picked, if any. */
   takesExternal?: 'numbers' | 'addresses'
 }
 

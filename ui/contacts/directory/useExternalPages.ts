@@ -1,4 +1,4 @@
-// Loads the contact book page by page, as far as it answers to a search text.
+// Loads the contacts of the book that match a search text, page by page.
 import { useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
@@ -8,7 +8,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
 import { store } from '#ui/state/store.ts'
 
-/** In characters, without the blanks around them. */
+/** The length from which a text is searched for, in characters without the blanks around it. */
 export const MIN_SEARCH_LENGTH = 2
 const DEFAULT_LIMIT = 10
 const SEARCH_DELAY = 300

@@ -22,7 +22,7 @@ export function flagsOf(conversationId?: string) {
   }
 }
 
-/** Whoever in the page does the work, and whoever shows it. */
+/** The flags for the whole page, whichever conversation the work belongs to. */
 export const { isCreating, isUpdating, isLinking, isUnlinking, isFetchingContactDetails } = flagsOf()
 
 /** Raises the flag until the request has ended, well or not. */
@@ -40,5 +40,5 @@ export async function during<Result>(
   }
 }
 
-/** What still runs is none of the next user's business. */
+/** Work that still runs at a sign-out must not show to the next user. */
 onEnd('user', () => running.clear())

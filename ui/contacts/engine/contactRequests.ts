@@ -15,14 +15,17 @@ import { ApiError } from '#ui/session/rest/apiClient.ts'
 /** The message of a list request that its caller has superseded. */
 export const REQUEST_ABORTED = 'request_aborted'
 
-/** An id may come from the page's address, and the request carries the user's token: it must stay one segment. */
+/**
+ * A contact's id as one segment of a request's path. It may come from the page's address, and the request carries the
+ * user's token, so it must not lead to another path.
+ */
 export function idSegment(id: string, purpose: string): string {
   if (!id) throw new Error(`Contact ID is required to ${purpose}`)
   if (id === '.' || id === '..') throw new Error(`Contact ID is not valid to ${purpose}`)
   return encodeURIComponent(id)
 }
 
-/** The named fields in their order, none of them blank. */
+/** The named fields of a link, in their order. It fails if one of them is blank. */
 export function validateLinkParams<Name extends string>(
   link: Partial<Record<Name, string>>,
   ...names: Name[]

@@ -18,7 +18,7 @@ import { ApiClient } from '#ui/session/rest/apiClient.ts'
 let service: ContactService
 let user: string
 let asked: string[]
-/** Runs when the PBX has answered; it may give another answer. */
+/** Called when the PBX has answered, before the client gets that. It may give another answer. */
 let onTheWay: (path: string) => unknown
 /** Changes the text of an answer. */
 let speak: (json: string) => string
@@ -35,7 +35,7 @@ beforeEach(() => {
     return onTheWay(pathname) ?? (answer?.body ? new Response(speak(await answer.text()), answer) : answer)
   })
   const client = new ApiClient()
-  // Without progress an upload goes through `fetch` too.
+  // The test replaces `fetch`. An upload that reports its progress wouldn't use it.
   client.addRequestHook((request) => ({
     ...request,
     baseURL: 'https://pbx.test',

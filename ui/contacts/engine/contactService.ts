@@ -56,13 +56,16 @@ export interface ActivityQuery {
   /** The activity's time from which to go on; 0 for the first page. */
   date?: number
   limit?: number
-  /** Those after `date`, not those before. */
+  /** Asks for the activities after `date`, not for those before. */
   newer_tickets?: boolean
   search?: string
   signal?: AbortSignal
 }
 
-/** Every operation waits for `initialize`. It fails with the underlying error as `cause`: see `refusalStatus`. */
+/**
+ * The client of the contact book. Every operation waits for `initialize`. One that fails has the underlying error as
+ * its `cause`: see `refusalStatus`.
+ */
 export class ContactService {
   static #instance: ContactService | undefined
   readonly #ready = Promise.withResolvers<undefined>()
@@ -84,7 +87,7 @@ export class ContactService {
     return this.#ready.promise
   }
 
-  /** What is under way ends, so that nothing of it reaches the next user. */
+  /** Cancels all requests, so that no answer reaches the next user. */
   clearState(): void {
     this.#session.abort()
     this.#session = new AbortController()
@@ -195,7 +198,7 @@ export class ContactService {
     return this.#send('upload CSV', request, readUpload)
   }
 
-  /** The upload shows in the list of jobs from its first moment on. */
+  /** Uploads a file of contacts. It shows in the list of imports from the first moment on. */
   async uploadCsvWithLocalJob(
     file: File,
     scope: ContactType,
@@ -219,7 +222,8 @@ export class ContactService {
       const onProgress = (percent: number) => jobs.updateLocalCsvJobProgress(localJobId, percent)
       const { id, total } = await this.uploadCSV(file, scope, departmentIds, onProgress, abortController)
       jobs.promoteLocalToRemoteCsvJob(localJobId, id, total)
-      // The import runs whatever becomes of this: a failure here would invite a second one.
+      // The import runs even if its status can't be fetched. To report a failure here would lead the user to start a
+      // second one.
       await this.fetchCsvJobsByIds([id]).catch((error: unknown) =>
         APIServiceLogger.warn('No status of the import:', error),
       )
@@ -231,7 +235,7 @@ export class ContactService {
     }
   }
 
-  /** @param from_date 0 for the first page, else when the last known job ended */
+  /** @param from_date 0 for the first page; for the next one, when the last known job has ended */
   async fetchAllCsvJobs(from_date = 0): Promise<{ jobs: RemoteCsvJob[]; hasMore: boolean }> {
     const known = useExternalContactsStore()
     const read = (answer: unknown) => {
@@ -259,7 +263,10 @@ export class ContactService {
     return jobs
   }
 
-  /** The PBX may still call the job running; one that has ended meanwhile keeps its end. */
+  /**
+   * Cancels an import. The PBX may still report it as running, so it is marked as cancelled here, unless it has ended
+   * meanwhile.
+   */
   async cancelCsvJob(id: number): Promise<void> {
     const { IN_PROGRESS, CANCELLED } = RemoteCsvJobStatusEnum
     const request: ApiRequest = { method: 'DELETE', url: `/csv/jobs/${id}` }

@@ -17,7 +17,7 @@ interface ExternalContactsState {
   /** The page that the table loaded last, by id. */
   externalContacts: Map<string, ExternalContact>
   localCsvJobs: Map<string, LocalCsvJob>
-  /** By the digits of the id; what was refreshed last comes first. */
+  /** The imports on the PBX, by their ids as text. Those that were refreshed last come first. */
   remoteCsvJobs: Map<string, RemoteCsvJob>
   hasMoreCsvJobs: boolean
   isLoadingMoreCsvJobs: boolean
@@ -39,7 +39,7 @@ const defaults = (): ExternalContactsState => ({
 
 const hasEnded = ({ status }: RemoteCsvJob) => status !== RemoteCsvJobStatusEnum.IN_PROGRESS
 
-/** A report that was overtaken on its way doesn't undo the end of a job. */
+/** The newer of two reports on a job. A late one that says it is still running doesn't undo its end. */
 function newest(known: RemoteCsvJob | undefined, reported: RemoteCsvJob): RemoteCsvJob {
   return known && hasEnded(known) && known.status !== reported.status ? known : reported
 }
@@ -78,7 +78,7 @@ export const useExternalContactsStore = defineStore('externalContacts', {
       for (const contact of contacts) this.addExternalContact(contact)
     },
 
-    /** Puts the jobs in front of the others. */
+    /** Adds jobs or renews them, and puts them in front of the others. */
     setCsvJobs(jobs: readonly RemoteCsvJob[], hasMore?: boolean) {
       const known = this.remoteCsvJobs
       const merged = new Map(jobs.map((job) => [String(job.id), newest(known.get(String(job.id)), job)]))
@@ -86,7 +86,7 @@ export const useExternalContactsStore = defineStore('externalContacts', {
       this.remoteCsvJobs = merged
       if (hasMore !== undefined) this.hasMoreCsvJobs = hasMore
     },
-    /** New jobs go behind the others; a known one stays where it is. */
+    /** Adds jobs behind the others. A known one is renewed where it stands. */
     appendCsvJobs(jobs: readonly RemoteCsvJob[], hasMore: boolean) {
       const known = this.remoteCsvJobs
       for (const job of jobs) known.set(String(job.id), newest(known.get(String(job.id)), job))
@@ -116,7 +116,7 @@ export const useExternalContactsStore = defineStore('externalContacts', {
       const progress = status === FileStatus.UPLOAD_SUCCESS ? 100 : job.progress
       this.addLocalCsvJob({ ...job, status, error, progress, abortController: undefined })
     },
-    /** Whether there was such a job. */
+    /** Cancels an upload, and gives whether there was one with this id. */
     cancelLocalCsvJob(id: string): boolean {
       this.localCsvJobs.get(id)?.abortController?.abort()
       this.setLocalCsvJobStatus(id, FileStatus.UPLOAD_CANCELLED)

@@ -10,7 +10,10 @@ export function initContactService(): void {
   ContactService.getInstance().initialize(apiClient, store.state.socket.tenantCode || DEFAULT_TENANT)
 }
 
-/** Only a PBX that doesn't know the address has no contact book; after any other failure the screens ask again. */
+/**
+ * Loads the user's rights in the contact book. Only a PBX that doesn't know the address has no book; after any other
+ * failure the screens ask again.
+ */
 export async function loadContactConfig(): Promise<void> {
   try {
     await ContactService.getInstance().fetchContactConfig()

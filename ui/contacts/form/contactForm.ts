@@ -18,7 +18,10 @@ type Email = ContactForm['emails'][number]
 export const EMPTY_PHONE: Phone = { label: PhoneType.WORK, number: '' }
 export const EMPTY_EMAIL: Email = { label: EmailType.BUSINESS, email: '' }
 
-/** Without a contact, the form of a new one. It shares nothing with the record. */
+/**
+ * What the form shows for a contact, or for a new one if none is given. It is a copy, so typing doesn't change the
+ * record.
+ */
 export function formOf(contact: Partial<ContactFields> = {}): ContactForm {
   const phones = contact.phones?.length ? contact.phones : [EMPTY_PHONE]
   const emails = contact.emails?.length ? contact.emails : [EMPTY_EMAIL]
@@ -53,11 +56,11 @@ export function areFormsEqual(one: ContactForm, other: ContactForm): boolean {
 const valueOf = (entry: Phone | Email) => ('number' in entry ? entry.number : entry.email)
 const isFilled = (entry: Phone | Email) => valueOf(entry).trim() !== ''
 
-/** The same for entries that a contact may have only once. */
+/** Identifies an entry. Two with the same key are the same, and a contact may have only one of them. */
 export const entryKey = (entry: Phone | Email): string =>
   `${entry.label}-${valueOf(entry)}`.trim().toLowerCase()
 
-/** What the user has added or removed, applied to what the list is now. */
+/** Applies to the current list what the user has added to the earlier one and removed from it. */
 export function mergeLists<Entry>(
   mine: readonly Entry[],
   began: readonly Entry[],
@@ -73,7 +76,8 @@ export function mergeLists<Entry>(
 }
 
 /**
- * A colleague may have saved the contact since the form was filled: what the user has left alone is as it is now.
+ * The form with the current values in all fields that the user has left alone, since a colleague may have saved the
+ * contact meanwhile.
  * @param began what the form was filled with
  */
 export function withCurrentValues(form: ContactForm, began: ContactForm, now: ContactForm): ContactForm {
@@ -110,7 +114,7 @@ function getDuplicateIndices(rows: readonly (Phone | Email)[]): Set<number> {
   return new Set([...same].filter(({ length }) => length > 1).flatMap((entries) => entries.map(([at]) => at)))
 }
 
-/** A text for each row; empty where nothing is wrong. */
+/** The error of each row; empty where nothing is wrong. */
 export function validateForm({ phones, emails }: ContactForm): Record<'phones' | 'emails', string[]> {
   const [samePhones, sameEmails] = [getDuplicateIndices(phones), getDuplicateIndices(emails)]
   return {

@@ -1,4 +1,4 @@
-// What the hosts of the contact form tell it.
+// What a component that shows the contact form tells it.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 
 export const ContactFormLayout = { SingleColumn: 'single-column', TwoColumn: 'two-column' } as const

@@ -1,4 +1,5 @@
-// Fills the contact form: with its host's contact or customer, or with the contact that the address names.
+// Fills the contact form: with the contact or customer that it is given, or with the contact that the page's address
+// names.
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
@@ -24,7 +25,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const book = useExternalContactsStore()
   const route = useRoute()
   const { name } = route
-  /** The address is already another screen's when the form goes. */
+  /** The query of the form's own address. When the form closes, the address may be another screen's already. */
   const query = computed<LocationQuery>((own) => (own && route.name !== name ? own : route.query))
 
   const existing = shallowRef<ExternalContact>()
@@ -35,7 +36,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     const id = context()?.contact?.id ?? query.value.contactId
     return isEditMode.value && typeof id === 'string' ? id : ''
   })
-  /** As a text, since a host may hand over an equal record again while the user types. */
+  /** The customer's data as a text, since the same data may be handed over again while the user types. */
   const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
   const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
 
@@ -46,7 +47,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     isInterrupted,
     end,
   } = useFormDraft(draftKey, () => ({ form: formOf(filledWith), began: filledWith }))
-  /** Answers with what was saved, if it was. */
+  /** The saving that is under way. It resolves to the saved contact, or to nothing if that has failed. */
   const { values: saving } = useFormDraft<Promise<ExternalContact | undefined> | undefined>(
     () => `saving ${draftKey()}`,
     () => undefined,
@@ -62,7 +63,8 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     if (interruptedKey !== draftKey()) interruptedKey = undefined
     else if (isStillToLoad) return
     const start = customer && !contact ? formOfCustomer(customer) : formOf(contact)
-    // What the user had typed stands until it is saved, when a colleague's newer word in the same field is asked about.
+    // What the user had typed stays, even if a colleague has saved something else in that field since. The user is
+    // asked about that when they save.
     const clashes = interruptedKey ? clashingFields(form.value, filledWith, start) : []
     form.value = interruptedKey ? withCurrentValues(form.value, filledWith, start) : structuredClone(start)
     filledWith = { ...start, ...Object.fromEntries(clashes.map((field) => [field, filledWith[field]])) }
@@ -72,7 +74,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   watch(
     [contactId, customerKey, () => !!contactId.value && !context()?.contact && !!book.contactConfig],
     async ([id, , mustFetch], _, onSuperseded) => {
-      // At once, or the values of the contact before could be saved onto this one.
+      // The form is filled at once, or the values of the contact before could be saved onto this one.
       fill(context()?.contact)
       isLoading.value = mustFetch
       if (!mustFetch) return

@@ -1,4 +1,5 @@
-// Writes contacts into the book, and ties conversations to them when the user agrees. The whole page can tell while it does.
+// Saves contacts in the book, and links conversations to them when the user agrees. The whole page can tell while it
+// does.
 import type { ContactFields, ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
 import {
@@ -20,8 +21,8 @@ export function useContacts() {
   const { confirm } = useConfirmDialog()
 
   /**
-   * The PBX takes a contact only as a whole, so the change is made to what it is by now. Answers with nothing when the user
-   * rather keeps what a colleague has written in the same fields.
+   * Saves the user's changes. The PBX takes a contact only as a whole, so they are applied to what it is by now.
+   * Resolves to nothing when the user would rather keep what a colleague has written in the same fields.
    * @param began what the form was filled with
    */
   async function updateContact(
@@ -50,7 +51,7 @@ export function useContacts() {
     return isConfirmed ? updateContact(id, form, began, now) : undefined
   }
 
-  /** Answers whether the customer has the contact now. */
+  /** Links a contact to a customer if the user agrees, and gives whether they are linked. */
   async function linkContact(contact: Linkable, customer: Customer): Promise<boolean> {
     const named = { contact_name: fullNameOf(contact) }
     const isConfirmed = await confirm({
@@ -62,9 +63,9 @@ export function useContacts() {
     return isConfirmed && customer.link(contact)
   }
 
-  /** Answers whether the customer has no contact any more. */
+  /** Removes the link if the user agrees, and gives whether it is gone. */
   async function unlinkContact(customer: Customer): Promise<boolean> {
-    // A colleague may change the link while the question stands.
+    // The link is taken now, since a colleague may change it while the question stands.
     const { unlink } = customer
     const isConfirmed = await confirm({
       title: t('external-contacts.unlink-contact'),

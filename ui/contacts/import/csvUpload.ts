@@ -9,8 +9,8 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 export const MAX_FILE_SIZE_MB = inMegabytes(UploadLimit.CONTACT_IMPORT)
 const UPLOAD_TOAST = 'csv-upload'
 /**
- * Nobody notices so short a wait, and an upload to a near PBX is over by then, unless the processor is busy drawing the
- * next page and a notice.
+ * How long the notice of an upload and the return to the contact book wait for its end. Nobody notices so short a wait,
+ * and an upload to a near PBX is over by then, unless the processor is busy drawing the next page and a notice.
  */
 export const UNSEEN_MS = 100
 
@@ -35,7 +35,7 @@ export async function uploadAndTell(
     const { total } = await service.uploadCsvWithLocalJob(file, scope, departmentIds, controller)
     toast.success(t('contacts.csv.file-uploaded-successfully', { total }))
   } catch (error) {
-    // A sign-out ends it too, by a signal of the service's own.
+    // A sign-out cancels the upload, too, by the service's own signal.
     const { cause } = toError(error)
     const isCancelled =
       controller.signal.aborted || (cause instanceof DOMException && cause.name === 'AbortError')

@@ -24,7 +24,7 @@ export function percentOf(job: CsvJobItem): number {
   return job.total ? Math.min(100, Math.round((100 * job.completed) / job.total)) : 0
 }
 
-/** An upload whose bytes have all left no longer counts. */
+/** The progress of all imports together. An upload whose bytes have all left no longer counts. */
 export function overallProgress(jobs: readonly CsvJobItem[]) {
   const percents = jobs
     .filter((job) => isRunning(job) && (job.kind === CsvJobItemKind.REMOTE || job.progress < 100))

@@ -9,7 +9,7 @@ import { store } from '#ui/state/store.ts'
 
 export const CSV_JOBS_POLLING_INTERVAL_MS = 5000
 
-/** @param onJobEnded the book may have other contacts now */
+/** @param onJobEnded called when an import has ended: the book may have other contacts now */
 export function useCsvJobs(onJobEnded: () => void) {
   const service = useService(contactServiceKey)
   const book = useExternalContactsStore()

@@ -2,7 +2,7 @@
 
 export const MIN_CROP = 100
 
-/** 0 for the whole of the shorter side, 1 for the smallest square. */
+/** The slider's place: 0 for a square as large as the image's shorter side, 1 for the smallest square. */
 export const zoomOf = (side: number, shorterSide: number): number =>
   shorterSide > MIN_CROP ? Math.min(1, Math.max(0, (shorterSide - side) / (shorterSide - MIN_CROP))) : 0
 

@@ -3,7 +3,7 @@ import { computed } from 'vue'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The words are the same in every language. */
+/** The kinds of programs. Their names are the same in every language. */
 const clientTypes = new Map<string, { word: string; icon: IconName }>([
   ['varnok2', { word: 'Desktop', icon: 'monitor' }],
   ['varnok_web', { word: 'Web', icon: 'globe' }],
@@ -11,7 +11,7 @@ const clientTypes = new Map<string, { word: string; icon: IconName }>([
   ['varnok_ios', { word: 'iOS', icon: 'smartphone' }],
 ])
 
-/** A table asks for each of its rows. */
+/** The programs by extension, since a table asks for those of each of its rows. */
 const clientsByExtension = computed(() => Map.groupBy(store.state.cvproxyClients, ({ username }) => username))
 
 export function devicesOf(extension: string): { label: string; icon?: IconName }[] {

@@ -8,21 +8,24 @@ export type Linkable = Pick<ExternalContact, 'id' | 'first_name' | 'last_name' |
   Partial<Pick<ExternalContact, 'phones' | 'emails'>>
 
 export interface Customer {
-  /** The conversation's. */
+  /** The conversation's id. */
   id: string
   person: CardPerson
-  /** As the channel has it; a new contact begins with that. */
+  /** What the channel knows of the customer. A new contact begins with that. */
   defaultCustomerInfo: CustomerInfo
-  /** A colleague has no place in the book. */
+  /** False for a colleague, who has no place in the book. */
   isLinkable: boolean
   isLinked: boolean
-  /** Comes later than the link itself. */
+  /** The linked contact with all its data, which come later than the link itself. */
   linkedContact?: ExternalContact | null
-  /** Those who may be the customer. */
+  /** The contacts who may be the customer. */
   suggestedMatches: readonly Linkable[]
-  /** The same to choose from, with all that the book has; nothing when they can't be had. */
+  /** The contacts who may be the customer, with all that the book has of them; undefined when they can't be had. */
   findMatches: () => Promise<readonly ExternalContact[] | undefined>
-  /** Also after an edit of the linked contact. Answers whether it was done, and tells the user if not. */
+  /**
+   * Links a contact, or renews the link after the contact was edited. Gives whether it was done, and tells the user if
+   * not.
+   */
   link: (contact: Linkable) => Promise<boolean>
   unlink: () => Promise<boolean>
 }

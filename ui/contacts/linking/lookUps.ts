@@ -1,4 +1,4 @@
-// Single questions to the contact book. What can't be fetched leaves a conversation with what its own service says.
+// Single questions to the contact book. If one gets no answer, the conversation shows what its own service knows.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { PAGE_SIZE } from '#ui/contacts/linking/useBookSearch.ts'

@@ -2,7 +2,7 @@
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 
-/** A contact may have thousands. */
+/** How many numbers and addresses are shown, since a contact may have thousands. */
 const FIRST = 2
 
 export const reachedAt = ({ phones = [], emails = [] }: Partial<ExternalContact>): string =>

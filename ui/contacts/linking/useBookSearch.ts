@@ -8,7 +8,10 @@ import { store } from '#ui/state/store.ts'
 
 export const PAGE_SIZE = 20
 
-/** An empty query lists the whole book, none nothing. A changed one waits for `delay` milliseconds of quiet. */
+/**
+ * Searches for a query. An empty one lists the whole book, undefined lists nothing. After a change, the search waits
+ * for `delay` milliseconds without another one.
+ */
 export function useBookSearch(query: () => string | undefined, delay: number) {
   const results = shallowRef<ExternalContact[]>([])
   const [isSearching, isLoadingMore, hasMore, hasFailed] = [ref(false), ref(false), ref(false), ref(false)]

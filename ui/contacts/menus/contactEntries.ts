@@ -61,7 +61,7 @@ export function nameOf(contact: MenuContact): string {
 const submenuOf = (choices: Choice[], act: (value: string) => unknown): MenuEntry[] =>
   choices.map(({ value, text }) => ({ text, choose: () => act(value) }))
 
-/** Acts at once where there is one choice, and asks in a submenu where there are several. */
+/** A menu entry that acts at once if there is one choice, and offers a submenu if there are several. */
 function offer(entry: MenuEntry, choices: Choice[], act: (value: string) => unknown): MaybeEntry {
   const [first, second] = choices
   return (
@@ -109,7 +109,10 @@ export function callEntries(
   ]
 }
 
-/** A PBX that names no such code would get a wrong number. */
+/**
+ * An entry that dials a code before the extension. It is missing where the PBX names no such code, since the call would
+ * go to a wrong number.
+ */
 function accessCodeEntry(entry: MenuEntry, field: string, extension: string): MaybeEntry {
   const code = store.getters.getCorvaneConfigFieldValue(field)
   return extension && code && { ...entry, choose: () => call(`*${code}${extension}`) }
@@ -194,7 +197,7 @@ export function avatarEntries(contact: Contact): MenuEntry[] {
     { text: t('call.call'), icon: 'phone', choose: () => call(extension) },
     {
       ...chat,
-      // The list of conversations might not show the chat under its present filter.
+      // The list of conversations may have a filter that would hide the chat, so that is cleared.
       choose: () => dispatch('updateConversationsSidebarFilter', '').then(chat.choose),
     },
     shouldShowSendSmsMenuItem(contact) && {

@@ -107,7 +107,7 @@ test("the list loads on while it doesn't fill its box, and a newer search wins o
   await page.ready()
   press(document.body, 'ArrowDown')
   const { contacts } = await page.service.getExternalContacts({ scope: 'global', limit: 100 })
-  // All but itself and the read-only one.
+  // The search offers all contacts but the one that stays and the read-only one.
   await expect.poll(() => names().length).toBe(contacts.length - 2)
 
   const slow = Promise.withResolvers()

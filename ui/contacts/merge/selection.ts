@@ -1,4 +1,4 @@
-// Which contact's values a merged contact keeps, and the contact that comes of it.
+// Holds which contact's values a merged contact keeps, and makes the merged contact from that.
 import {
   ContactType,
   PersonType,
@@ -15,7 +15,7 @@ export interface Choice<Entry> {
   value: Entry
 }
 
-/** A field with one value names the contact that gives it. */
+/** What the user has chosen. For a field with a single value it names the contact whose value is kept. */
 export interface MatrixSelection extends Record<SingleField, string | null> {
   phones: Choice<ExternalContact['phones'][number]>[]
   emails: Choice<ExternalContact['emails'][number]>[]
@@ -37,7 +37,7 @@ export const NOTHING_CHOSEN: MatrixSelection = {
 export const isOfDepartments = ({ scope }: Pick<ExternalContact, 'scope'>): boolean =>
   scope === ContactType.DEPARTMENT
 
-/** Drops what no column shows any more; what is empty then takes the values of the first contact. */
+/** Drops the choices of contacts that no longer show. Fields that are empty then take the values of the first contact. */
 export function inStepWith(
   contacts: readonly ExternalContact[],
   selection: MatrixSelection,
@@ -70,8 +70,9 @@ export function inStepWith(
 }
 
 /**
- * The choice for what the contacts are by now. What colleagues have added meanwhile is kept: nobody has decided against it.
- * @param shown as the user has them on the screen
+ * Applies the choice to the contacts as they are by now. What colleagues have added meanwhile is kept, since nobody has
+ * decided against it.
+ * @param shown the contacts as the user has them on the screen
  */
 export function carriedOver(
   selection: MatrixSelection,
@@ -100,7 +101,7 @@ export function carriedOver(
   return next
 }
 
-/** An entry that two contacts share goes once: the form wouldn't save a contact that has it twice. */
+/** The chosen values, each once: if two contacts share one, the form couldn't save a contact that has it twice. */
 function distinct<Entry extends Parameters<typeof entryKey>[0]>(choices: Choice<Entry>[]): Entry[] {
   const byKey = Map.groupBy(choices, ({ value }) => entryKey(value))
   return [...byKey.values()].flatMap(([first]) => first?.value ?? [])

@@ -11,7 +11,7 @@ export function useCandidates(primary: () => ExternalContact) {
   const candidates = shallowRef<readonly ExternalContact[]>([])
   const isLoading = ref(false)
   const hasFailed = ref(false)
-  /** What follows the rows that show. The offset counts those that were left out too. */
+  /** Where the next page begins. The offset also counts the contacts that were left out. */
   let next: { search: string; offset: number } | undefined
   let request: AbortController | undefined
 

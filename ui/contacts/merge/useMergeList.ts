@@ -48,7 +48,7 @@ export function useMergeList() {
     }
   }
 
-  /** Answers whether there is a contact that the user may merge into. */
+  /** Loads the contacts, and gives whether there is one that the user may merge into. */
   async function load(): Promise<boolean> {
     const found = contactId ? ((await loadPrimary()) ?? (await loadPrimary())) : undefined
     if (!found?.permissions?.merge) return false

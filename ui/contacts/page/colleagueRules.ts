@@ -17,10 +17,13 @@ const PRESENCE_SORT_ORDER = new Map<unknown, number>(
   [IDLE, ONCALL, BUSY, DND, AFK, CUSTOM, OFFLINE].map((status, rank) => [String(status), rank]),
 )
 
-/** The names are compared once for each directory, not at every change of somebody's presence. */
+/**
+ * Each colleague's place in the order of names. The names are compared once for each directory, not at every change of
+ * somebody's presence.
+ */
 const placeByName = computed(() => new Map(colleagues.value.map((contact, place) => [contact, place])))
 
-/** In the directory's order. */
+/** The colleagues that the table lists, in the directory's order. */
 export const listedColleagues = computed(() => {
   const listed = placeByName.value
   return (store.state.contacts?.array ?? []).filter((contact) => listed.has(contact))
@@ -48,7 +51,10 @@ export function departmentFilter({ original }: Row, _columnId: string, filterVal
 
 const bare = (number: string) => number.toLowerCase().replaceAll(/[\s()+-]/g, '')
 
-/** However either is written. A text of signs alone is in no number. */
+/**
+ * Whether one of the numbers holds the text, however either is written. A text of nothing but blanks and signs is in
+ * none.
+ */
 export function hasNumber(numbers: unknown, text: string): boolean {
   if (!Array.isArray(numbers) || numbers.length === 0) return false
   const wanted = bare(text)

@@ -24,7 +24,7 @@ async function deleteContact(contact: ExternalContact, onDeleted: () => void): P
   try {
     await ContactService.getInstance().deleteContact(contact.id)
   } catch (error) {
-    // Somebody else may have been faster.
+    // Somebody else may have deleted the contact already, which is no failure.
     if (refusalStatus(error) !== 404) {
       toast.error(t('external-contacts.contact-failed-delete'))
       return

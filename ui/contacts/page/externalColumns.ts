@@ -46,7 +46,8 @@ export function externalColumns(
     column(Column.PERSON_TYPE, t('external-contacts.contact-type'), [130, 100], {
       accessorFn: ({ type }) => getContactTypeLabel(type),
     }),
-    // With all columns shown each starts at its minimum, and a number that is cut tells nothing.
+    // With all columns shown, each is at its minimum width. A whole number has to fit there, since one that is cut is
+    // of no use.
     column(Column.PHONE, t('preferences.phone'), [200, 200], {
       cell: ({ phones }) => values(phoneList(phones), t('external-contacts.no-phone')),
     }),

@@ -22,7 +22,7 @@ import { advancedCheckboxFilter, checkboxFilter } from '#ui/tables/filters/filte
 import { FilterType } from '#ui/tables/filters/filterValues.ts'
 import { statusWord } from '#ui/widgets/avatar/presenceTexts.ts'
 
-/** Found once: a sort by presence asks for every colleague's in each frame. */
+/** All presences, looked up once: a sort by presence asks for every colleague's in each frame. */
 const presences = computed(() => store.state.presence.presence.byExtension)
 const presenceOf = ({ extension }: Contact) => presences.value.get(extension)
 const phonesOf = ({ mobile_phones }: Contact) =>
@@ -41,7 +41,7 @@ export function internalColumns(
     {
       id: 'name',
       header: t('contacts.name'),
-      // No search text holds a line break, so none is found across the two.
+      // The line break keeps a search text from matching the end of the name together with the extension.
       accessorFn: ({ name, extension }) => `${name}\n${extension}`,
       cell: (contact, rowId) => h(NameCell, { contact, isActive: () => isActiveRow(rowId) }),
       sortingFn: byName,
@@ -55,7 +55,7 @@ export function internalColumns(
       accessorFn: (contact) => String(presenceOf(contact)?.status_icon ?? ''),
       cell: ({ extension }) => h(PresenceCell, { extension }),
       sortingFn: byPresence,
-      // For "Do not disturb", which may come at any time.
+      // Leaves room for "Do not disturb", which may come at any time.
       minSize: 124,
       filterFn: checkboxFilter,
       meta: {
@@ -125,7 +125,7 @@ export function internalColumns(
       header: t('sms.sms-number'),
       accessorFn: smsNumbersOf,
       cell: ({ sms_numbers }) => values(smsList(sms_numbers)),
-      // The last column has no edge by which a cut number could be given room.
+      // A whole number fits, since the last column has no edge by which the user could widen it.
       minSize: 170,
       enableSorting: false,
       filterFn: checkboxFilter,

@@ -40,7 +40,10 @@ export function useRowMenu() {
   const activeSelectedRowId = ref('')
   const activeDropdownRowId = ref('')
 
-  /** A menu that another replaces doesn't report its end, so it can't clear the newer one's row. */
+  /**
+   * Opens a row's menu. One that is replaced by another doesn't report its end, so it can't clear the row of the newer
+   * one.
+   */
   function handleRowContextMenu(event: MouseEvent, contact: MenuContact, rowId: string) {
     loadDataAndOpenContactContextMenu(event, contact, () => (activeDropdownRowId.value = ''))
     activeSelectedRowId.value = rowId

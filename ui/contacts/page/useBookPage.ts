@@ -1,4 +1,4 @@
-// The page of the contact book that the table shows. The last request asked for is the one whose rows stay.
+// Loads the page of the contact book that the table shows. Only the answer to the last request counts.
 import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService, type ContactQuery } from '#ui/contacts/engine/contactService.ts'
@@ -53,7 +53,7 @@ export function useBookPage() {
     }
   }
 
-  /** An empty page gives way to the one before it, as after a deletion; if that is empty too, to the first. */
+  /** Loads the page. If it is empty, as after a deletion, the one before it is loaded; if that is empty too, the first. */
   async function loadExternalContacts(signal: AbortSignal, hasSteppedBack = false): Promise<void> {
     const { pageIndex, pageSize: limit } = pagination.value
     const offset = pageIndex * limit
@@ -73,7 +73,7 @@ export function useBookPage() {
     }
     currentPageContacts.value = contacts
     useExternalContactsStore().setExternalContacts(contacts)
-    // The server tells no total, only whether there is more.
+    // The server gives no total, only whether there is more.
     totalContactsCount.value = offset + contacts.length + (has_more ? limit : 0)
   }
 
@@ -83,7 +83,8 @@ export function useBookPage() {
     fetchingContactData.value = true
     hasFailed.value = false
     try {
-      // Mounting, readiness and the change of tab may all ask at once: only the last goes out.
+      // The table's first showing, the start of the services and the change of tab may all ask at once. Only the last
+      // request goes out.
       await nextTick()
       signal.throwIfAborted()
       if (store.getters.APIServicesReady) await loadExternalContacts(signal)
@@ -97,7 +98,7 @@ export function useBookPage() {
     }
   }
 
-  /** The table has stored a search or a filter, and gone to the first page. The sort is kept here. */
+  /** Called when the table has stored a search or a filter and gone to the first page. The sort is stored here. */
   function handleServerSideFiltering(columnId: string, value: unknown): Promise<void> {
     if (columnId === Column.NAME) {
       nameSortDirection.value =

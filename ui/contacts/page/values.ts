@@ -15,11 +15,11 @@ import { store } from '#ui/state/store.ts'
 
 interface ListedValue {
   value: string
-  /** In a panel. */
+  /** The text that a panel shows. */
   text: string
   icon?: IconName | undefined
   tooltip?: string | undefined
-  /** None where the value is only shown. */
+  /** What a click does; undefined where the value is only shown. */
   action?: { icon: IconName; run: () => unknown } | undefined
 }
 

@@ -16,7 +16,7 @@ export interface LocalCsvJob {
   status: FileStatus
   scope: ContactType
   departmentIds: string[]
-  /** There while the upload can be cancelled. */
+  /** Cancels the upload; undefined once that is no longer possible. */
   abortController?: AbortController
   error?: string
 }
@@ -36,14 +36,14 @@ const jobForm: Form = {
   maybeTexts: ['fileName', 'creatorId', 'scope'],
 }
 
-/** The PBX's record under the page's names; undefined for what is no job. */
+/** Reads the PBX's record of a job, and gives its fields the page's names. Gives undefined for what is no job. */
 function transformCsvJobResponse(record: Record<string, unknown>): RemoteCsvJob | undefined {
   const job = Object.fromEntries(Object.entries(record).map(([key, value]) => [camelCase(key), value]))
   if (!hasForm(job, jobForm) || typeof job.id !== 'number') return undefined
   return { ...job, kind: CsvJobItemKind.REMOTE } as unknown as RemoteCsvJob
 }
 
-/** Takes a list of jobs, or its one job. */
+/** Reads an answer with jobs, which is a list or, for a single job, the job itself. */
 export function readCsvJobs(jobs: unknown): RemoteCsvJob[] {
   const answer = { jobs }
   if (!hasForm(answer, { lists: { jobs: [] } })) throw new TypeError('The answer holds no list of jobs')

@@ -1,4 +1,4 @@
-// An external contact as screens may rely on it: every text a text, every list a list.
+// Reads external contacts so that screens can rely on them: every text is a text, every list a list.
 import {
   EmailType,
   PhoneType,
@@ -48,7 +48,7 @@ export function readContact(record: unknown): ExternalContact {
   } as unknown as ExternalContact
 }
 
-/** Takes a page, or the bare list that some servers answer a search with. */
+/** Reads a page of contacts, or the bare list with which some servers answer a search. */
 export function readContacts(answer: unknown): ExternalContactsResponse {
   const page = Array.isArray(answer) ? { contacts: answer } : answer
   if (!isRecord(page) || !hasForm(page, { lists: { contacts: contactForm }, flags: ['has_more'] }))

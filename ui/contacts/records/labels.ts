@@ -59,7 +59,7 @@ export function getFieldText(contact: ContactFields, field: SingleField): string
   return field === 'scope' ? getScopeLabel(contact.scope) : contact[field]
 }
 
-/** None for a label that is no known kind of number. */
+/** The icon for a kind of number; undefined for a kind that isn't known. */
 export const getIconClass = (label?: string): IconName | undefined =>
   label ? phoneTypes.get(label.toLowerCase())?.icon : other.icon
 
@@ -70,6 +70,6 @@ const MAX_STRING_LENGTH = 25
 export const truncateDropdownValue = (text: string, maxLength = MAX_STRING_LENGTH): string =>
   text.length > maxLength ? `${text.slice(0, maxLength - 3)}...` : text
 
-/** The whole text where `truncateDropdownValue` cuts it. */
+/** The tooltip with the whole text, where `truncateDropdownValue` cuts it. */
 export const getDropdownTooltipTitle = (name: string): string | undefined =>
   name.length > MAX_STRING_LENGTH ? name : undefined

@@ -13,7 +13,7 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
-/** What is left to do for the search once a contact is chosen. */
+/** What the search still has to do once a contact is chosen. */
 export interface SelectOptions {
   /** Open the conversation with the contact. */
   navigate?: boolean
@@ -25,11 +25,11 @@ interface ActionKind {
   action: ContactAction
   label: MessageKey
   isAvailable: () => boolean
-  /** Undefined when nothing has come of it. */
+  /** Does it. Undefined when nothing has come of it. */
   run: (contact: Contact) => SelectOptions | undefined
 }
 
-/** In the order in which users are offered them. */
+/** The actions, in the order in which users are offered them. */
 const kinds: readonly ActionKind[] = [
   {
     action: ContactAction.CALL,
@@ -87,7 +87,7 @@ export function executeContactAction(
   if (options) onComplete(options)
 }
 
-/** Shows the chat with the contact, or the call with them where one is up. */
+/** Shows the chat with the contact, or the call with them if there is one. */
 export async function openContact({ extension, user_id }: Contact): Promise<void> {
   await dispatch('selectExtension', { extension })
   const call = store.state.callmanager.callSessions.find(

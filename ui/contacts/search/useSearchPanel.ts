@@ -1,4 +1,4 @@
-// When the panel of the contact search and its department chooser open and close.
+// Opens and closes the panel of the contact search and its department chooser.
 import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { INCOMING_CALL_FOCUS } from '#ui/calls/engine/callmanager/proxyCalls.ts'
@@ -21,10 +21,13 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
   const isChooserOpen = ref(false)
   const query = ref('')
   let isSecondaryPress = false
-  /** A menu closes at the press, before the click that was meant for just that. */
+  /**
+   * Whether the press has closed a menu. The click that follows was meant for just that, so it doesn't close the panel,
+   * too.
+   */
   let didPressCloseMenu = false
   let isClosedByCall = false
-  /** An item of a row's menu is chosen, and the search is about to close. */
+  /** An item of a row's menu was chosen, and the search is about to close. */
   let isLeaving = false
 
   function open(): void {
@@ -40,7 +43,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     input.value?.blur()
   }
 
-  /** A choice has been made: what it opens takes the keyboard from where it was before the search. */
+  /** Closes the search after a choice. What opens then takes the focus from where it was before the search. */
   function leave(): void {
     const hadFocus = root.value?.contains(document.activeElement)
     close()
@@ -57,7 +60,10 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     else close()
   }
 
-  /** The keyboard goes back to where it came from, once all who listen for the key have heard it. */
+  /**
+   * Closes the topmost part at Escape. After the last one, the focus goes back to where it came from, once all who
+   * listen for the key have heard it.
+   */
   function answerEscape(): void {
     const isLast = isOpen.value && !isChooserOpen.value
     closeTopmost()
@@ -90,7 +96,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     if (!isOpen.value || (root.value && event.composedPath().includes(root.value))) return
     if (!isInMenu(target)) closeTopmost()
     else if ((target as Element).closest('[role="menuitem"]:not([aria-haspopup])')) {
-      // The item has to act before its menu goes.
+      // The item has to act before its menu closes.
       isLeaving = true
       setTimeout(leave)
     }
@@ -104,7 +110,8 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     if (key === 'Tab' && isOpen.value && !root.value?.contains(target as Node) && !isInMenu(target)) close()
   })
 
-  // The window that comes to the front gives the focus back to the field, which would open again.
+  // At an incoming call the window comes to the front, which gives the focus back to the field. That would open the
+  // search again.
   useEventListener(window, INCOMING_CALL_FOCUS, () => {
     isClosedByCall = true
     close()

@@ -1,4 +1,4 @@
-// How the form, the import and the merge begin and end: who may see them, and the way back to the contact book.
+// Opens the form, the import and the merge only to users who may see them, and leads back to the contact book.
 import { useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
@@ -9,7 +9,10 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { store } from '#ui/state/store.ts'
 
 const WAIT_FOR_SERVICES_MS = 3000
-/** The services wait for the CRMs, too. For a page that has something of the user's, which giving up would lose. */
+/**
+ * The wait for a page that holds something of the user's, which giving up would lose. The services take longer when
+ * they wait for the CRMs.
+ */
 export const WAIT_WITH_WORK_MS = 30_000
 
 /**
@@ -23,7 +26,7 @@ export function useAccessGate(isAllowed: () => boolean | Promise<boolean>, waitM
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
-  /** Does nothing once the page is gone: a late answer doesn't fetch the user back from elsewhere. */
+  /** Leads back to the contact book, unless the page is gone: a late answer must not fetch the user back from elsewhere. */
   function goToList(): void {
     const name = RouteNames.HOME_CONTACTS
     if (isOpen) void openRoute({ name, query: { [`${name}-tab`]: '1' } })

@@ -19,7 +19,7 @@ interface Options {
   user?: string
   query?: LocationQueryRaw
   props?: Record<string, unknown>
-  /** Whether the REST services are. */
+  /** Whether the REST services are ready. */
   isReady?: boolean
 }
 
@@ -40,7 +40,7 @@ function serve(user: string) {
     return answer
   })
   const client = new ApiClient()
-  // Without progress an upload goes through `fetch` too.
+  // The test replaces `fetch`. An upload that reports its progress wouldn't use it.
   client.addRequestHook((request) => ({
     ...request,
     baseURL: 'https://pbx.test',
