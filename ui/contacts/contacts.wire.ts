@@ -134,7 +134,7 @@ export interface ContactActivitiesResponse {
 
 export interface CsvTemplateResponse {
   headers: string[]
-  /** HTML. */
+  /** The notes as HTML. */
   notes: string
 }
 

@@ -49,7 +49,7 @@ export interface NudgeEvent extends ProxyEvent {
 
 export interface AvatarEvent extends ProxyEvent {
   event: typeof AccountEvents.AVATAR
-  /** Whose it is: an extension. */
+  /** The extension whose picture it is. */
   from: string
   /** Empty or missing for somebody without a picture. */
   file_name?: string

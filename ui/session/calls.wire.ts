@@ -1,7 +1,7 @@
 // Calls and conferences as the client proxy speaks of them: what a client asks for, and what the PBX reports.
 import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
 
-/** Where softphones speak SIP on the PBX's host. */
+/** The path on the PBX's host at which softphones speak SIP. */
 export const SIP_PATH = '/wsrtc'
 
 /** The names from here to the end of `CallField` are guesses: a PBX may have others. */
@@ -108,7 +108,7 @@ interface ConferenceMemberRecord {
 
 /** A room of the PBX, or an instant conference. */
 export interface RoomRecord {
-  /** Only while it runs. */
+  /** The conference's id, only while it runs. */
   uid?: string
   number: string
   name: string
@@ -154,7 +154,7 @@ export interface ParkedCallRecord {
   /** Who parked it. */
   parker_num: string
   parker_name: string
-  /** Who waits. */
+  /** Who was parked and waits. */
   parkee_num: string
   parkee_name: string
 }

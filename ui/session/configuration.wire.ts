@@ -83,7 +83,7 @@ export interface RingGroupRecord {
 
 export interface RingGroupsReply extends ProxyReply {
   action: 'cmd_get_ring_groups'
-  /** Names by number. */
+  /** The names of the ring groups, by their numbers. */
   ring_groups?: Record<string, string>
   enhanced_ring_groups: RingGroupRecord[]
 }

@@ -1,6 +1,6 @@
 // The frames of the client proxy: one JSON object per text frame, those of the client ended by a line feed.
 
-/** Where the client proxy listens on the PBX's host. */
+/** The path on the PBX's host at which the client proxy listens. */
 export const CVPROXY_PATH = '/cvproxy'
 
 export interface ProxyRequest {

@@ -99,7 +99,7 @@ export const AuthErrorType = {
   AGENT_NUMBER_INVALID: 175,
   AGENT_PIN_INVALID: 176,
   AGENT_CREDENTIALS_CHECK_FAILED: 177,
-  /** Not the proxy's: its answer could not be read. */
+  /** Not a code of the proxy: its answer could not be read. */
   UNREADABLE_REPLY: -1,
 } as const
 export type AuthErrorType = (typeof AuthErrorType)[keyof typeof AuthErrorType]

@@ -1,4 +1,4 @@
-// The line under a colleague's name: where he is signed in or when he was last seen, and his status.
+// The line under a colleague's name: where they are signed in or when they were last seen, and their status.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import type { Presence } from '#ui/session/records/presence.ts'

@@ -1,4 +1,4 @@
-// When what a user has made ends.
+// When a page forgets what its user has written and chosen, and when it brings that back.
 import '#ui/testing/page.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'

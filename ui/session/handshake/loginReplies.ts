@@ -163,8 +163,8 @@ export function failLogin(): void {
   const message = phrase('login.no-usable-answer')
   emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, message)
   const step = currentStep()
-  // Only these steps hear of it. At any other, a second factor for one, the sign-in begins anew: without the link
-  // nothing that the user types there gets an answer.
+  // Only at these steps does the sign-in react to that event. At any other, such as a second factor, it begins anew,
+  // since without the link nothing that the user types there gets an answer.
   if (step === 'waitingForNonce' || step === 'authenticating') disconnect()
   else endSession(message)
 }

@@ -66,7 +66,7 @@ async function begin(reply: LoginReplyRecord): Promise<void> {
 
   if (DatabaseServiceFactory.takeReplacement())
     toast.warning(t('login.database-replaced'), { timeout: 10_000 })
-  // An engine that fails to start takes nothing else with it.
+  // An engine that fails to start keeps no other one from starting.
   runAll([
     () => engine('softphone').initializeEventListeners(),
     () => engine('headset').initHeadsetEventListeners(),

@@ -6,12 +6,15 @@ import { logger, LogLevel } from '#ui/foundation/logger.ts'
 import { AccountActions } from '#ui/session/account.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 
-/** Whoever has the frames of a login can decipher it, so none of them is ever written. */
+/** The requests of a login. Whoever has all of them can decipher the login, so none is ever logged. */
 const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', VERIFY_OTP]
 
 const HIDDEN = '**Content hidden**'
 
-/** What only single requests carry. Digits that are typed into a call may be somebody's code. */
+/**
+ * The fields that must not be logged, by the action of their request. Digits that are typed into a call may be
+ * somebody's code.
+ */
 const secrets: Partial<Record<string, string>> = {
   agent_login: 'pin',
   send_dtmf: 'digit',

@@ -1,4 +1,5 @@
-// Lines for whatever reads and then writes one state: work is done in the order in which it came, and ends with its link.
+// Lets work that reads and then writes the same state wait in line, so that it is done in the order in which it came.
+// The line ends with its link.
 import { logger } from '#ui/foundation/logger.ts'
 import { shortBreak } from '#ui/foundation/nextTask.ts'
 import { perLink } from '#ui/session/link/perLink.ts'

@@ -1,4 +1,4 @@
-// The requests for what screens show of the PBX. The replies go their ways through the routing.
+// Requests what screens show of the PBX. The routing takes the replies.
 import { engine } from '#ui/state/engines/engines.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'

@@ -10,7 +10,7 @@ export interface ApiRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   baseURL?: string
   headers?: Record<string, string>
-  /** For the address; undefined ones are left out, and a list repeats its name. */
+  /** The address's query. Undefined values are left out, and a list repeats its name. */
   params?: Record<string, Param | readonly Param[] | undefined>
   /** Sent as JSON, unless it is a form or a file. */
   data?: unknown
@@ -21,9 +21,9 @@ export interface ApiRequest {
    * is given here, since what they change may have arrived.
    */
   patienceMs?: number
-  /** Goes on when the page closes. */
+  /** The request goes on when the page closes. */
   keepalive?: boolean
-  /** Hears how many bytes of `data` have left. */
+  /** Called with how many bytes of `data` have left. */
   onUploadProgress?: (progress: Progress) => void
   /** The request is sent again, after its access token was renewed. */
   isRenewed?: boolean

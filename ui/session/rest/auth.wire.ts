@@ -11,7 +11,7 @@ export const LoginType = {
 
 interface AgentFields {
   agent_number?: string
-  /** Only with a number. */
+  /** Sent only together with an agent's number. */
   agent_pin?: string
 }
 

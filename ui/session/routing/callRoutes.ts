@@ -64,7 +64,7 @@ const conference = (
     engine('conferencing')[operation](event),
   )
 
-/** Where no count is told, the user has seen them all. */
+/** Takes the count of missed calls. Without one, the user has seen them all. */
 const takeMissedCalls = route(
   { numbers: ['missed_calls_count'] },
   ({ missed_calls_count = 0 }: Partial<MissedCallsEvent>) =>

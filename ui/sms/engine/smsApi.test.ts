@@ -294,7 +294,7 @@ test('a refusal stores nothing, says why, and leaves a message that can be sent 
   const { sessions, sessionsSynced, smsServerConnected } = nora.store.state.sms
   expect([sessions.length, sessionsSynced.size, smsServerConnected]).toEqual([length, 0, false])
 
-  // The server takes the second try and fails it; nobody may delete that one there.
+  // The server accepts the second try but can't send it on. Nobody may delete that message there.
   sms.set({ isDown: false, hasFunds: false })
   await nora.api.resendMessage(failed!)
   await eventually(() => expect(nora.errors.mock.lastCall?.[0]).toContain('funds'))
