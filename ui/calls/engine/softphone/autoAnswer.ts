@@ -8,14 +8,14 @@ import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 
-/** At once, after a tone that warns the user, or by the user like any other call. */
+/** Whether a call is answered at once, after a tone that warns the user, or by the user like any other call. */
 export type Answer = 'silent' | 'announced' | 'manual'
 
-/** The record comes over a connection of its own, and may be later than the INVITE. */
+/** How long a call waits for its record, which comes over another connection and may be later than the INVITE. */
 const RECORD_MS = 2000
 
 function answerTo({ incoming, state, agent, connectedNum, isFromOutside }: Call): Answer {
-  // The user's own: the PBX places it for them, or they have moved it here from another phone.
+  // This is the user's own call: the PBX places it for them, or they have moved it here from another phone.
   if (incoming === 0 || state === CallState.CONNECTED) return 'silent'
   const isColleague = !isFromOutside && !isExternalNumber(connectedNum)
   return agent?.queue || isColleague ? 'announced' : 'manual'
@@ -24,7 +24,7 @@ function answerTo({ incoming, state, agent, connectedNum, isFromOutside }: Call)
 const recordOf = (sip: SipSession): Call | undefined =>
   store.state.callmanager.callSessions.find((held) => isSipSessionCounterpart(held, sip))?.call
 
-/** To be asked before the INVITE joins its call, which it sets to ringing. */
+/** To be called before the INVITE is joined with its call: that sets the call to ringing, even one that was moved here. */
 export async function chooseAnswer(sip: SipSession): Promise<Answer> {
   if (!recordOf(sip)) await until(() => recordOf(sip)).toBeTruthy({ timeout: RECORD_MS })
   const record = recordOf(sip)

@@ -16,7 +16,7 @@ const CallErrorDescriptionMap = new Map<number | undefined, () => string>([
   [488, () => t('call.unsupported-codec-media-format-or-other-network-related-issue')],
 ])
 
-/** Stays until the user closes it. */
+/** Shows a notice that stays until the user closes it. */
 export function showErrorToast(text: string): void {
   toast.error(text, { timeout: Infinity })
 }
@@ -25,8 +25,8 @@ export function showErrorToast(text: string): void {
 const failures = new Map<string, string>()
 
 /**
- * Stays until the user closes it, or one of the two calls the other once more.
- * @param party whom the call is with: more than one may have been called
+ * Shows a notice that stays until the user closes it, or one of the two calls the other once more.
+ * @param party whom the call was with; the notice names them, since the user may have called several people
  */
 export function showCallFailed(party: string, reason: string): void {
   forgetFailure(party)
@@ -43,7 +43,7 @@ export function forgetFailure(party: string): void {
 export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
   CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase
 
-/** The caller's own side has ended the call, perhaps from another phone. */
+/** The answer to a call that the caller's own side has ended, perhaps from another phone. */
 const REQUEST_TERMINATED = 487
 
 /** A redirection is no failure, and neither is that the callee has declined. */
@@ -64,7 +64,7 @@ async function isMicrophonePermissionDenied(): Promise<boolean> {
 /** What a browser calls it when a microphone is missing, broken or in use by another program. */
 const MICROPHONE_ERRORS = ['NotFoundError', 'NotReadableError', 'OverconstrainedError', 'AbortError']
 
-/** Some systems hide the microphones from a program that may not use them. */
+/** A microphone that is missing may be forbidden: some systems hide them from a program that may not use them. */
 export async function describeFailure({ name, message }: Pick<Error, 'name' | 'message'>): Promise<string> {
   const isDenied =
     name === 'NotAllowedError' || (name === 'NotFoundError' && (await isMicrophonePermissionDenied()))

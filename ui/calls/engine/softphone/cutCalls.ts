@@ -6,15 +6,22 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Time enough for a look at the screen, once nobody is to be heard any more. A window that is out of sight has more. */
+/**
+ * How long a notice shows: enough for a look at the screen once nobody is to be heard. While the window is out of sight, the
+ * time doesn't run.
+ */
 const SHOWN_MS = 10_000
 
+/** With whom the user was cut off, and hasn't been told yet. */
 let untold: string[] = []
 onEnd('user', () => (untold = []))
-/** The ids of the notices. */
+/** The ids of the notices that were shown. */
 const told: string[] = []
 
-/** Those that only ring may still be answered on another phone, and those that were hung up are over anyway. */
+/**
+ * Remembers with whom the user was cut off. Calls that only ring may still be answered on another phone, and those that were
+ * hung up are over anyway.
+ */
 export function noteCutCalls(sips: readonly SipSession[]): void {
   for (const session of store.state.callmanager.callSessions) {
     const sip = session.sip_session
@@ -22,13 +29,13 @@ export function noteCutCalls(sips: readonly SipSession[]): void {
   }
 }
 
-/** After a lost link this waits until the user is back, and can call again. */
+/** Tells the user who was cut off. After a lost link this is called once they are signed in, and can call again. */
 export function tellOfCutCalls(): void {
   for (const name of untold.splice(0))
     told.push(toast.error(t('call.cut-off', { name }), { timeout: SHOWN_MS }))
 }
 
-/** Whoever speaks to somebody again knows by now. */
+/** Closes the notices once the user speaks to somebody again: by then they know. */
 export function closeCutCallNotices(): void {
   for (const id of told.splice(0)) toast.dismiss(id)
 }

@@ -1,5 +1,5 @@
-// The microphone of one call. It is heard only while `isEnabled`, and stays open neither after the call nor after a
-// capture that the call didn't outlast. When it is unplugged, the call takes any other, or the next one to come.
+// The microphone of one call. It is heard only while `isEnabled`, and closes with the call, even if the browser is only then
+// about to open it. When it is unplugged, the call takes any other, or the next one that is plugged in.
 import { shallowReactive } from 'vue'
 import { forgetNoMicrophone, tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { toError } from '#ui/foundation/checks.ts'
@@ -13,38 +13,39 @@ export const microphoneConstraints = (deviceId: string): MediaStreamConstraints 
 /** Hands the call another track. */
 type Replace = (track: MediaStreamTrack) => Promise<unknown>
 
-/** What the call gets of a captured track. */
+/** What the call gets for a captured track: the track itself, or what a filter makes of it, such as one without noise. */
 export interface Sound {
   readonly track: MediaStreamTrack
-  /** Until then the call keeps what it has. */
+  /** Until this resolves, the call keeps the track that it has. */
   readonly isReady?: Promise<unknown>
-  /** Frees what it has taken; the captured track is the microphone's to stop. */
+  /** Frees what the filter uses. It leaves the captured track alone, which `Microphone` stops. */
   stop?(): void
 }
 
 interface Input extends Sound {
-  /** Empty also for what stands in for an unplugged one. */
+  /** Empty for the system's own choice, also where that stands in for a microphone that is unplugged. */
   readonly deviceId: string
   readonly captured: MediaStreamTrack
 }
 
-/** Nobody tells when another program lets a microphone go. */
+/** How long a call without a microphone waits before it tries again: no event tells that another program has let one go. */
 const RETRY_MS = 3000
 
-/** Those whose users aren't muted, and yet speak to nobody: the microphone has gone, and there is no other. */
+/** The microphones that are gone, with no other to take their place, while their users aren't muted and expect to be heard. */
 export const lostMicrophones: Set<Microphone> = shallowReactive(new Set<Microphone>())
 
 export class Microphone {
-  /** Leads each captured track on its way to the call. */
+  /** Each captured track passes this on its way to the call. */
   filter = (captured: MediaStreamTrack): Sound => ({ track: captured })
-  /** Hears of each track that gets into the call. */
+  /** Called with each track that the call gets. */
   onTrack: ((track: MediaStreamTrack) => void) | undefined
   readonly #replace: Replace
   #input: Input | undefined
   #isEnabled = true
   #isClosed = false
-  /** One switch at a time, in the order of the wishes. */
+  /** Resolves after the last change that was asked for: they are made one at a time, in their order. */
   #switching: Promise<unknown> = Promise.resolve()
+  /** The microphone has gone, and another is waited for. */
   #isWaiting = false
   #retry: ReturnType<typeof setTimeout> | undefined
 
@@ -60,7 +61,7 @@ export class Microphone {
   }
 
   /**
-   * One that is open already is kept.
+   * Opens the microphone, unless it is open already.
    * @param deviceId empty for the system's own choice
    */
   async open(deviceId: string): Promise<MediaStream> {
@@ -68,7 +69,7 @@ export class Microphone {
     return new MediaStream(this.#input ? [this.#input.track] : [])
   }
 
-  /** The old microphone goes on until the new one is in the call, and stays when that fails. */
+  /** Changes to another microphone. The old one goes on until the new one is in the call, and stays when that fails. */
   switchTo(deviceId: string): void {
     this.#changeNext(async (old) => {
       if (deviceId !== old.deviceId || old.captured.readyState !== 'live')
@@ -76,7 +77,7 @@ export class Microphone {
     })
   }
 
-  /** The same microphone passes the filter once more. */
+  /** Has the open microphone pass the filter once more, since that would decide otherwise than before. */
   filterAnew(): void {
     this.#changeNext((old) => this.#hand(this.#lead(old.captured, old.deviceId)))
   }
@@ -90,7 +91,7 @@ export class Microphone {
       })
   }
 
-  /** May come more than once. */
+  /** Closes the microphone for good. A second call does nothing. */
   close(): void {
     this.#isClosed = true
     const last = this.#input
@@ -102,7 +103,7 @@ export class Microphone {
   async #hand(input: Input): Promise<void> {
     try {
       await input.isReady
-      // Silent until it is this microphone's own: a mute may come meanwhile.
+      // The track is silent until `#use` has it, since the user may mute the call meanwhile.
       input.track.enabled = false
       await this.#replace(input.track)
     } catch (error) {
@@ -128,7 +129,7 @@ export class Microphone {
     input.captured.addEventListener('ended', this.#replaceLost)
     this.onTrack?.(input.track)
     if (input.captured.readyState !== 'live') {
-      // It was unplugged on its way here, which nobody has heard.
+      // The microphone was unplugged before the listener was there.
       this.#replaceLost()
       return
     }
@@ -149,7 +150,10 @@ export class Microphone {
     }
   }
 
-  /** A track ends by itself when its microphone is unplugged. Whoever has chosen another since then has that. */
+  /**
+   * Replaces a track that has ended by itself, as it does when its microphone is unplugged. If the user has chosen another
+   * microphone since then, that one stays.
+   */
   readonly #replaceLost = () =>
     this.#changeNext(async ({ captured }) => {
       if (captured.readyState === 'ended') await this.#hand(await this.#capture(''))
@@ -159,7 +163,7 @@ export class Microphone {
     this.#isWaiting = true
     navigator.mediaDevices.addEventListener('devicechange', this.#replaceLost)
     clearTimeout(this.#retry)
-    // Whoever has refused isn't asked again and again.
+    // A user who has refused the microphone isn't asked again and again.
     if (error.name !== 'NotAllowedError') this.#retry = setTimeout(this.#replaceLost, RETRY_MS)
     if (!this.#isEnabled || lostMicrophones.has(this)) return
     lostMicrophones.add(this)
@@ -179,7 +183,7 @@ export class Microphone {
     if (input.captured !== this.#input?.captured) {
       // A browser can hold a closed connection for minutes, and with its track all that listens there.
       input.captured.removeEventListener('ended', this.#replaceLost)
-      // First, whatever becomes of the filter.
+      // The microphone is closed first, in case the filter's end fails.
       input.captured.stop()
     }
     input.stop?.()

@@ -1,4 +1,4 @@
-// Says that there is no microphone to speak into, until there is one.
+// Tells the user that there is no microphone to speak into, until there is one.
 import { describeFailure } from '#ui/calls/engine/softphone/callFailures.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'

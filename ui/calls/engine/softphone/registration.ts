@@ -1,4 +1,4 @@
-// Keeps the softphone registered at the PBX: one run at a time, and another after each loss, ever later.
+// Keeps the softphone registered at the PBX. After a loss it registers again, with longer and longer pauses between attempts.
 import { showErrorToast } from '#ui/calls/engine/softphone/callFailures.ts'
 import type { SipAgent, SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
 import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
@@ -15,9 +15,9 @@ export interface SipAccount {
 }
 
 interface Calls extends Pick<SipAgentOptions, 'microphoneId' | 'onInvite'> {
-  /** The agent is about to be replaced, and its calls can't go on. */
+  /** Called before another agent takes the place of this one, whose calls can't go on. */
   onAgentReplaced(agent: SipAgent): void
-  /** The same agent comes back, and with it the calls whose voice goes on. */
+  /** Called when the agent has lost its connection. It will connect again, so calls whose voice goes on may stay. */
   onConnectionLost(agent: SipAgent): void
 }
 
@@ -31,11 +31,11 @@ const START_WAIT_MS = 10_000
 export class Registration {
   readonly #calls: Calls
   #agent: SipAgent | undefined
-  /** The PBX has registered it once, so it comes back after a loss. */
+  /** The agent, once the PBX has registered it. After a loss it connects again; one that never got so far is replaced. */
   #knownAgent: SipAgent | undefined
   /** Whom to register; nobody from the teardown until the next sign-in. */
   #account: SipAccount | undefined
-  /** The run in progress. One that finds another here, or none, has been overtaken and stops. */
+  /** Stands for the attempt under way. An attempt that finds another object here, or none, has been overtaken and stops. */
   #run: object | undefined
   #attempt = 0
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
@@ -50,7 +50,10 @@ export class Registration {
     return this.#agent
   }
 
-  /** Whether `place` was kept until the first registration has succeeded or failed. It replaces one that waits. */
+  /**
+   * While the first registration of a sign-in is under way, keeps `place` until that has succeeded or failed, instead of an
+   * earlier one. Returns whether it did.
+   */
   deferWhileStarting(place: () => void): boolean {
     if (this.#start) this.#start.waiting = place
     return !!this.#start
@@ -69,6 +72,7 @@ export class Registration {
     }
     const run = {}
     const isCurrent = () => this.#run === run
+    // Only a further attempt passes the same object again. Each sign-in gets an agent of its own.
     const known = account === current ? this.#knownAgent : undefined
     this.#run = run
     if (!current) this.#start = { timer: setTimeout(() => this.#endStart(), START_WAIT_MS) }
@@ -97,7 +101,7 @@ export class Registration {
     commit('registerSIP', false)
   }
 
-  /** So that the screens offer no softphone call meanwhile. */
+  /** Counts the softphone as unregistered, so that the screens offer no call on it without a network. */
   readonly handleNetworkOffline = (): void => {
     if (!store.state.isSipRegistered) return
     logger.sip.warn('[CONN] Network offline — marking softphone unregistered')
@@ -109,7 +113,7 @@ export class Registration {
     this.renew()
   }
 
-  /** At once, also where there seems to be one: the PBX may have lost it. */
+  /** Registers again without a long pause, even if the softphone seems registered: the PBX may have lost it. */
   renew(): void {
     if (!this.#agent?.isRegistered) {
       this.#attempt = 0
@@ -122,6 +126,7 @@ export class Registration {
       .catch((error: unknown) => logger.sip.warn('[CONN] Re-register on network online threw', { error }))
   }
 
+  /** Registers a new agent in place of the former one, and of all that are registered for the extension. */
   async #register({ extension, name, password }: SipAccount, isCurrent: () => boolean): Promise<void> {
     const varnokId = `x-varnok-desktop-${Date.now()}`
     commit('setSIPvarnokHeader', varnokId)
@@ -157,7 +162,10 @@ export class Registration {
     if (isCurrent()) await agent.register()
   }
 
-  /** Removes no others: two computers would take the phone from each other in turn. */
+  /**
+   * Registers the same agent over another connection. Unlike a sign-in this removes no other computer's registration, or two
+   * of them would remove each other in turn.
+   */
   async #comeBack(agent: SipAgent, isCurrent: () => boolean): Promise<void> {
     await agent.connect()
     if (isCurrent()) await agent.register()
@@ -206,7 +214,7 @@ export class Registration {
     this.#reconnectSIP()
   }
 
-  /** Without a network nothing is tried until it is back. */
+  /** Registers again after a pause. Without a network it does nothing: `handleNetworkOnline` begins anew. */
   #reconnectSIP(): void {
     this.#endStart()
     const account = this.#account

@@ -17,21 +17,24 @@ export function ringFor(sip: SipSession): void {
   soundManager.playIncomingCallSounds(ringing + 1, isInCall)
 }
 
-/** The user speaks now: whoever else rings is announced by the beep. */
+/** To be called when the user has begun to speak on a call. From then on the beep announces whoever else rings. */
 export function ringDuring(sip: SipSession): void {
   if (othersThan(sip).ringing) soundManager.restartIncomingCallSounds(true)
 }
 
-/** The sound of another ringing call goes on, unless the user's speaking was what made it a beep. */
+/**
+ * To be called when a call has ended. If another call rings, its sound goes on. After a call on which the user spoke it begins
+ * anew, since the beep may have to become the ringtone.
+ */
 export function ringAfter(sip: SipSession): void {
   const { ringing, isInCall } = othersThan(sip)
   if (!ringing) soundManager.stopIncomingCallSounds()
   else if (sip.startTime) soundManager.restartIncomingCallSounds(isInCall)
-  // An answer that failed has stopped it.
+  // This starts the sound only where an answer that failed has stopped it.
   else soundManager.playIncomingCallSounds(1, isInCall)
 }
 
-/** An answer that failed has stopped the sound, but the call still rings. */
+/** Starts the sound of a call again that still rings, after an answer that failed has stopped it. */
 export function ringAgain(sip: SipSession): void {
   soundManager.playIncomingCallSounds(1, othersThan(sip).isInCall)
 }

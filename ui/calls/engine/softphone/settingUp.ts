@@ -8,17 +8,20 @@ import { store } from '#ui/state/store.ts'
 export const isSettingUp = (): boolean =>
   store.getters['callmanager/getInvitingState'] || store.getters['callmanager/getConnectingState']
 
-/** What the user is told meanwhile; empty when nothing is in the way. */
+/** What the user is told while a call is being set up; empty when none is. */
 export const whyToWait = (): string => (isSettingUp() ? t('call.another-call-is-set-up') : '')
 
-/** Tells the user, too: keys, headsets and most places that call somebody have no button that could be greyed. */
+/**
+ * Returns whether the user has to wait, and tells them so: keys, headsets and most places that call somebody have no button
+ * that could be greyed.
+ */
 export function mustWait(): boolean {
   const reason = whyToWait()
   if (reason) toast.info(reason)
   return !!reason
 }
 
-/** What they are told about a number that is to be dialled. Other phones take it, and a call for help goes through. */
+/** What the user is told about a number that has to wait; empty when another phone dials it, or when it is a call for help. */
 export function whyNotToDial(number: string): string {
   const { defaultDevice, callbackNumber } = store.state
   const isBySoftphone = defaultDevice === Device.DEVICE_SOFTPHONE && !callbackNumber

@@ -1,5 +1,5 @@
-// One connection to a SIP server, with its calls and, at the PBX, its registration. This file and those that it imports
-// bring the SIP library, which is loaded after the sign-in.
+// One connection to a SIP server, with its calls and, at the PBX, its registration. The sound of meetings uses it, too. This
+// file and those that it imports bring the SIP library, so it is imported only when it is needed, after the sign-in.
 import {
   Core,
   Inviter,
@@ -28,9 +28,12 @@ export interface SipAgentOptions {
   password: string
   /** By which the PBX finds this softphone among the user's phones. */
   varnokId?: string
-  /** Where the audio has to find its way through firewalls. */
+  /** STUN and TURN servers, for audio that has to find its way through firewalls. */
   iceServers?: RTCIceServer[]
-  /** A call begins once they have named every way. Otherwise it begins at once, and takes one that is found later as well. */
+  /**
+   * Whether a call waits, for a second at most, until these servers have named all addresses of this side. Otherwise it begins
+   * at once, and can still use an address that is found later.
+   */
   waitsForIceServers?: boolean
   /** The microphone that a new call takes. */
   microphoneId(): string
@@ -48,7 +51,7 @@ const audioPath = ({ iceServers = [], waitsForIceServers = false }: SipAgentOpti
 /** How long the removal of a binding may hold up a registration. */
 const UNREGISTER_MS = 5000
 
-/** A sign-in on another computer removes this phone at the PBX, which tells nobody. */
+/** How often the phone registers anew: a sign-in on another computer removes it at the PBX, which tells nobody. */
 const RENEW_MS = 60_000
 
 export class SipAgent {
@@ -109,13 +112,14 @@ export class SipAgent {
     return [...this.#sessions.values()]
   }
 
-  /** Opens the WebSocket, or another in place of a lost one: calls that go on are held and hung up over that. */
+  /** Opens the WebSocket, or another in place of a lost one. Calls that go on can then be held and hung up over that. */
   async connect(): Promise<void> {
     const userAgent = this.#userAgent
     if (userAgent.state === UserAgentState.Stopped) return userAgent.start()
-    // It looks open, but what was asked on it got no answer.
+    // The WebSocket looks open, but a request on it got no answer.
     if (userAgent.isConnected()) userAgent.transport.disconnect().catch(() => {})
-    // The former one may still wait for an answer. While nothing is connected, its end removes no binding.
+    // The former registerer may still wait for an answer, and can't send another request until then. It is dropped while
+    // nothing is connected, since the library would otherwise remove this phone's binding with it.
     this.#dropRegisterer()
     this.#registerer = this.#makeRegisterer()
     return userAgent.reconnect()
@@ -136,7 +140,7 @@ export class SipAgent {
     if (!this.#userAgent.isConnected()) throw new Error('Not connected')
     this.#registerer.stateChange.addListener(this.#reportState)
     this.#renewTimer = setInterval(() => {
-      // One that is still on its way serves as well.
+      // This fails while another request to register is on its way, which serves as well.
       if (this.isRegistered) this.#registerer.register().catch(() => {})
     }, RENEW_MS)
     await this.#registerer.register()
@@ -165,7 +169,8 @@ export class SipAgent {
     for (const session of this.sessions) if (!ringing.includes(session)) session.dispose()
     this.#isStopped = true
     const stopped = this.#userAgent.stop()
-    // Without a connection by now, or their refusal would turn callers away who still ring on the user's other phones.
+    // Calls that ring are dropped after the connection is closed. Otherwise the library would refuse them at the PBX, and turn
+    // away callers who still ring on the user's other phones.
     for (const session of ringing) session.dispose()
     await stopped
     this.#dropRegisterer()
@@ -177,7 +182,6 @@ export class SipAgent {
     return new Registerer(this.#userAgent, { logConfiguration: false })
   }
 
-  /** With its timers. */
   #dropRegisterer(): void {
     clearInterval(this.#renewTimer)
     this.#registerer.stateChange.removeListener(this.#reportState)

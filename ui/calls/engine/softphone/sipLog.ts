@@ -10,7 +10,8 @@ export function logSipLine(level: string, category: string, text: string): void 
     logger.sip.debug(line)
     return
   }
-  // Joining copies. A concatenation would keep, for as long as the log does, each SIP message that an id was cut from.
+  // `join` copies the texts. A concatenation would refer to them, and an id that was cut out of a SIP message would keep the
+  // whole message in memory for as long as the log has the line.
   const entry = ['|', category, '|', line].join(' ')
   logger.sip[level === 'error' || level === 'warn' || level === 'debug' ? level : 'info'](entry)
 }

@@ -32,9 +32,9 @@ import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 export const DEFAULT_VOLUME = 0.8
-/** A call's card shows with the PBX's report. An answer to it waits this long for the INVITE, which may come second. */
+/** A call shows as soon as the PBX reports it. If the user answers before its INVITE is here, the answer waits this long. */
 const EARLY_ANSWER_MS = 3000
-/** How much later than the report the INVITE may come from a PBX that knows this phone. */
+/** How much later than the report the INVITE may come. After that, the PBX has probably lost this phone's registration. */
 const INVITE_MS = 1000
 
 const sessionOf = ({ request }: SipSession) =>
@@ -51,28 +51,29 @@ function setOptions({ request: { callId } }: SipSession, options: Partial<Softph
 }
 
 export class Softphone {
-  /** A call is placed or answered: whoever records with the microphone stops. */
+  /** Tells when the softphone has placed or answered a call. */
   readonly emitter = new Emitter<{ 'call-invite': []; 'call-answer': [] }>()
   /** The microphone of new calls; empty for the system's own choice. */
   microphoneId = ''
-  /** Plays the other side. */
+  /** Plays the voice of the other side. */
   remoteAudio: HTMLAudioElement | undefined
 
   readonly #registration = new Registration({
     microphoneId: () => this.microphoneId,
     onInvite: (sip) => this.#takeInvite(sip),
     onAgentReplaced: ({ sessions }) => this.#abandon(sessions),
-    onConnectionLost: ({ sessions }) => this.#abandon(sessions.filter(({ isCarried }) => !isCarried)),
+    onConnectionLost: ({ sessions }) =>
+      this.#abandon(sessions.filter(({ canOutliveConnection }) => !canOutliveConnection)),
   })
   #stopListening: (() => void)[] = []
   /** The call whose ring-back plays. */
   #ringingOut: SipSession | undefined
-  /** Calls that went down with their agent. They stay known as the softphone's until the PBX has hung them up. */
+  /** Calls that the network has cut off. They stay marked as the softphone's until the PBX has hung them up. */
   readonly #abandoned = new WeakSet<SipSession>()
-  /** Of a call whose INVITE may still come. */
+  /** The call that the user has answered before its INVITE has come. */
   #earlyAnswer: { uid: string } | undefined
 
-  /** Does nothing when they are attached already. */
+  /** Follows the computer's network as it goes and comes back. A second call does nothing. */
   initializeEventListeners(): void {
     if (this.#stopListening.length) return
     this.#stopListening = [
@@ -90,7 +91,7 @@ export class Softphone {
   /** Ends the calls and the registration, which doesn't come back by itself. */
   forceTeardown(): void {
     for (const stop of this.#stopListening.splice(0)) stop()
-    // A user who signs out has ended them.
+    // A user who signs out ends their calls on purpose, and needs no notice of them.
     if (shouldReconnect()) noteCutCalls(this.#registration.agent?.sessions ?? [])
     this.#registration.forceTeardown()
     soundManager.stopIncomingCallSounds()
@@ -108,7 +109,7 @@ export class Softphone {
   }
 
   inviteSIP(call: { number: string; muted?: boolean }): void {
-    // The screens are there a moment before the softphone is.
+    // The screens show a moment before the softphone has registered. A call that is placed by then waits for that.
     if (this.#registration.deferWhileStarting(() => this.inviteSIP(call))) return
     const { number, muted } = call
     const parked = store.state.callmanager.parkedCalls.find(({ slot }) => String(slot) === number)
@@ -129,7 +130,7 @@ export class Softphone {
     sip.emitter.on('ringback', () => this.#startRingback(sip))
     sip.emitter.on('refused', (refusal) => {
       if (!isFailure(refusal) || sip.isHungUp) return
-      // Nobody waits in the slot any more.
+      // The parking slot is empty: somebody else has taken the call, or the caller has hung up.
       const isGone = parked && refusal.statusCode === 404
       showCallFailed(callee, isGone ? t('call.call-parking-call-gone') : getCallErrorDescription(refusal))
     })
@@ -147,7 +148,7 @@ export class Softphone {
     if (!sip) this.#answerEarly(call.uid)
     if (!sip?.isRinging || (!connectingState && mustWait())) return
     soundManager.stopIncomingCallSounds()
-    // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
+    // The call counts as connecting from the click on: until the microphone is open, no other may be answered or placed.
     void dispatch('callmanager/setCallSessionStateToConnecting', sip.request.callId)
     setOptions(sip, { softphone: true })
     sip.openMicrophone(this.microphoneId).then(
@@ -156,7 +157,10 @@ export class Softphone {
     )
   }
 
-  /** The user's other phones may ring alone: a sign-in elsewhere has removed this one at the PBX. */
+  /**
+   * Registers again if a call that the PBX has reported doesn't ring here. Then only the user's other phones ring, since a
+   * sign-in on another computer has removed this one at the PBX.
+   */
   expectInvite(uid: string): void {
     setTimeout(() => {
       const session = store.getters['callmanager/getCallSessionByUid'](uid)
@@ -167,7 +171,8 @@ export class Softphone {
   holdSIP(session: CallSession): void {
     const sip = session.sip_session
     if (!sip) return
-    // An earlier hold that a headset or a refusal has ended must not open the microphone after this one.
+    // Where a headset or a refusal has ended an earlier hold, this is left over from it, and would open the microphone after
+    // this one.
     session.micMutedBeforeHold = null
     setOptions(sip, { onHold: true })
     sip.setHeld(true)
@@ -199,7 +204,7 @@ export class Softphone {
     setOptions(sip, { micMuted })
   }
 
-  /** The call may have ended, here or at the other side, while the microphone was being opened. */
+  /** Accepts an answered call, unless it has ended while the microphone was being opened. */
   #accept(sip: SipSession): void {
     const session = sessionOf(sip)
     if (!session || sip.isHungUp) return
@@ -211,7 +216,7 @@ export class Softphone {
     )
   }
 
-  /** Without a microphone the caller isn't answered, but isn't turned away either. */
+  /** Lets a call ring on that can't be answered without a microphone: the caller isn't turned away. */
   #ringOn(sip: SipSession, error: unknown): void {
     const session = sessionOf(sip)
     if (!session || sip.isHungUp) return
@@ -239,7 +244,7 @@ export class Softphone {
     if (sip.isRinging) ringFor(sip)
   }
 
-  /** Whether the call is to be answered after this. */
+  /** Warns the user by a tone, where the answer asks for one. Returns whether the call is to be answered after that. */
   async #announce(sip: SipSession, answer: Answer): Promise<boolean> {
     const session = sessionOf(sip)
     if (answer === 'manual' || !session || !sip.isRinging || isEmergencyBeside(session)) return false
@@ -248,6 +253,7 @@ export class Softphone {
     return answer === 'silent' || soundManager.announceAnswer()
   }
 
+  /** Keeps an answer until the call's INVITE comes. If none comes, the user is told that only their other phones ring. */
   #answerEarly(uid: string): void {
     const answer = { uid }
     this.#earlyAnswer = answer
@@ -269,7 +275,7 @@ export class Softphone {
     })
     sip.emitter.on('hold-refused', (onHold) => {
       setOptions(sip, { onHold })
-      // The user has turned away, perhaps to another call, and doesn't expect to be heard.
+      // The user wanted to hold the call, perhaps to speak on another, and doesn't expect to be heard here.
       if (!onHold) this.#setMuted(sip, true)
     })
     sip.emitter.on('terminated', () => {
@@ -293,20 +299,24 @@ export class Softphone {
     soundManager.stopOutgoingCallSounds()
   }
 
-  /** Calls that are still being set up come up on hold, and take neither the microphone nor the speaker. */
+  /**
+   * Puts all other calls on hold. One that is still being set up is then held as soon as it is answered, and takes neither
+   * the microphone nor the speaker.
+   */
   #makeWayForEmergency(): void {
     this.#stopRingback()
     for (const session of store.state.callmanager.callSessions)
       if (!session.sip_session?.isRinging) this.holdSIP(session)
   }
 
+  /** Ends calls that the network has cut off, here and at the PBX, and tells the user. */
   #abandon(sessions: SipSession[]): void {
     this.#stopRingback()
     noteCutCalls(sessions)
     tellOfCutCalls()
     for (const sip of sessions) {
       const session = sessionOf(sip)
-      // One that only rings here may still be answered on another phone.
+      // A call that only rings here isn't hung up at the PBX: it may still be answered on another phone.
       if (session?.call.uid && !sip.isRinging) {
         this.#abandoned.add(sip)
         proxy.emit('call-hangup', session.call.uid)
@@ -328,7 +338,10 @@ export class Softphone {
     })
   }
 
-  /** The library leaves a call open that it couldn't even prepare, as in a browser that has WebRTC switched off. */
+  /**
+   * Ends a call that has failed, and says why. The library leaves a call open that it couldn't even prepare, as in a browser
+   * that has WebRTC switched off.
+   */
   async #report(sip: SipSession, party: string, error: unknown): Promise<void> {
     if (sip.isHungUp) return
     sip.dispose()

@@ -12,10 +12,10 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
-/** Stops the voice message that is being recorded, and keeps it. */
+/** Stops the voice message that is being recorded, and keeps it; undefined while none is. */
 const stopDictation = shallowRef<() => void>()
 
-/** In this tab. A guest's page knows no calls. */
+/** What the user does in this tab. The page of a meeting's guest has no calls, and nothing in the store for them. */
 const here = {
   phone: () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false,
   'other-phone': () => (store.getters['callmanager/isOtherPhoneInUse'] as boolean | undefined) ?? false,
@@ -23,6 +23,7 @@ const here = {
   'open-meeting': () => useOwnSideStore(pinia).microphoneEnabled,
 }
 type Speaking = keyof typeof here
+/** What the user does in the browser's other tabs. */
 const elsewhere = reactive<Record<Speaking, boolean>>({
   phone: false,
   'other-phone': false,
@@ -32,17 +33,18 @@ const elsewhere = reactive<Record<Speaking, boolean>>({
 
 export const isOnThePhone = () => here.phone() || elsewhere.phone
 
-/** Perhaps on hold: nobody can tell here. */
+/** Whether the user has answered a call on another phone. It may be on hold there, which nobody can tell here. */
 export const isOnAnotherPhone = () => here['other-phone']() || elsewhere['other-phone']
 
-/** The meeting has neither microphone nor speakers. */
+/** Whether a call or a voice message has the sound. Meanwhile the meeting has neither microphone nor speakers. */
 export const isSoundTaken = (): boolean => isOnThePhone() || here.dictation() || elsewhere.dictation
 
 export const endDictation = (): void => stopDictation.value?.()
 
 /**
- * What is dictated to one person is for nobody else. The answer gives the sound back.
+ * Takes the sound for a voice message, which only its receiver is to hear.
  * @param stop is called as soon as somebody else is to hear the user
+ * @returns gives the sound back
  */
 export function startDictation(stop: () => void): () => void {
   endDictation()
@@ -52,13 +54,16 @@ export function startDictation(stop: () => void): () => void {
   }
 }
 
-/** The user has answered on another phone. In the meeting they can speak again when they say so: they may hold the call there. */
+/**
+ * To be called when the user has answered on another phone. The meeting is muted, but they may unmute it, since they can put
+ * the call on hold there.
+ */
 export function answerElsewhere(): void {
   endDictation()
   engine('meetingSession').yieldSound(true)
 }
 
-/** Whoever hears this desk, or is heard there, by something that is new with each. */
+/** Lists all who hear what sounds at the user's desk, or are heard there: a value for each, by which a new one shows. */
 function listeners(): unknown[] {
   const { callSessions = [] } = (store.state.callmanager as CallManagerState | undefined) ?? {}
   const calls = callSessions.filter(({ incall, softphone_options: { softphone, onHold } }) =>
@@ -74,25 +79,28 @@ function listeners(): unknown[] {
   ].filter(Boolean)
 }
 
-/** For a recording that plays: without a headset, whoever comes into the line would hear another customer. */
+/**
+ * Calls `stop` when somebody new hears the user's desk. It is for a recording that plays there: without a headset, the new one
+ * would hear what another customer has said.
+ */
 export function onNewListener(stop: () => void): void {
   watch(listeners, (all, before) => all.some((one) => !before.includes(one)) && stop())
 }
 
 async function giveBack(): Promise<void> {
-  // From one call to another there is a moment without any.
+  // Between two calls there is a moment without any, in which the meeting isn't to get the sound.
   await nextTick()
   if (!isSoundTaken()) engine('meetingSession').yieldSound(false)
 }
 
-/** Once the store has the calls. */
+/** To be called once the store has its module for calls. */
 export function watchSoundOwner(): void {
   watch(isOnThePhone, (isCall) => isCall && endDictation(), { flush: 'sync' })
   watch(isOnAnotherPhone, (isCall) => isCall || void giveBack())
   watch(
     isSoundTaken,
     (isTaken) => {
-      // At once: the microphone opens next.
+      // The meeting is muted at once, since the call's microphone opens next.
       if (isTaken) engine('meetingSession').yieldSound(true)
       else void giveBack()
     },
@@ -103,7 +111,7 @@ export function watchSoundOwner(): void {
 
 function watchOtherTabs(): void {
   for (const speaking of Object.keys(here) as Speaking[]) {
-    // Without a link nobody tells this tab that a call on another phone is over.
+    // Without a link to the PBX, this tab can't know whether a call on another phone still goes on.
     const isKnown = () => speaking !== 'other-phone' || !store.state.socket.userLoggedOut
     tellOtherTabs(speaking, () => here[speaking]() && isKnown())
     followOtherTabs(speaking, (isSo) => (elsewhere[speaking] = isSo))
@@ -116,7 +124,7 @@ function watchOtherTabs(): void {
     () => elsewhere['open-meeting'],
     (isOpen) => isOpen && endDictation(),
   )
-  // Nothing in this tab shows why the meeting is silent.
+  // The call is in another tab, so nothing else here shows why the meeting is silent.
   watch(
     () => elsewhere.phone && engine('meetingSession').isInMeeting,
     (isSilent) => {
