@@ -27,6 +27,7 @@ import { showFrame } from '#ui/calls/wrapup/formFrames.ts'
 import { transferKinds, TransferType } from '#ui/calls/transfer/transferKinds.ts'
 import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { watchUser } from '#ui/kit/keys/user.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
@@ -377,6 +378,30 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
   expect(callSession.selectedDisposition).toBe('1')
   expect(root.innerHTML).not.toContain('x.test')
   expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
+})
+
+test('the rest of a number that was typed into the call chooses no outcome', async () => {
+  vi.useFakeTimers()
+  watchUser()
+  const queue_dispositions = ['1', '2'].map((hotkey) => ({ id: hotkey, name: '', hotkey, color: '' }))
+  commit('SET_QUEUES', [{ number: '501', name: 'Support', queue_dispositions }])
+  const callSession = reactive(heldCall('c6', { state: WRAP_UP, agent }))
+  const type = (key: string) => {
+    press(document.body, key)
+    document.body.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
+  }
+  type('4')
+  mount(QueueForms, { callSession, hasRoom: true })
+  await nextTick()
+  for (const [digit, pause, chosen] of [
+    ['1', 1000, null],
+    ['2', 2000, null],
+    ['1', 0, '1'],
+  ] as const) {
+    type(digit)
+    expect(callSession.selectedDisposition).toBe(chosen)
+    vi.advanceTimersByTime(pause)
+  }
 })
 
 test('a feedback form outlasts its screen, but not its call', async () => {

@@ -1,15 +1,10 @@
 // Keys that act on whatever is current, as shortcuts do: for a moment after that has changed by itself they do nothing.
 import { watch } from 'vue'
-import { isAskedFor } from '#ui/kit/keys/user.ts'
-
-/**
- * Longer than the time for which buttons take no press: whoever types a number or a sentence for the former thing makes pauses.
- */
-const SETTLING_MS = 1200
+import { isAskedFor, TYPING_PAUSE_MS } from '#ui/kit/keys/user.ts'
 
 export function useSettledKeys(thing: () => string | undefined) {
   let settledAt = -Infinity
-  const unsettle = () => (settledAt = performance.now() + SETTLING_MS)
+  const unsettle = () => (settledAt = performance.now() + TYPING_PAUSE_MS)
   const areSettled = () => performance.now() >= settledAt
   watch(
     thing,

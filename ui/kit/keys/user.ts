@@ -6,6 +6,7 @@
 // | takes the place of a screen                        | `isScreenHeld` |
 // | selects or opens something else, or takes the keys | `isWriting`    |
 // | counts a change as one that has come by itself     | `isAskedFor`   |
+// | takes keys that no field has                       | `isTyping`     |
 import { onScopeDispose } from 'vue'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
@@ -39,7 +40,17 @@ let isActing = false
 /** Whether what happens now is the doing of the user, who has just pressed, typed or scrolled. */
 export const isAskedFor = (): boolean => isActing
 
-function noteAct(): void {
+/** Whoever types a number or a sentence makes pauses. After a longer one, the next key begins something else. */
+export const TYPING_PAUSE_MS = 1200
+
+let typedAt = -Infinity
+
+/** Whether the user is in the middle of a number or a sentence: the next keys belong to it, whatever has come meanwhile. */
+export const isTyping = (): boolean => performance.now() < typedAt + TYPING_PAUSE_MS
+
+function noteAct(event: Event): void {
+  if (event instanceof KeyboardEvent && event.key.length === 1 && !event.ctrlKey && !event.metaKey)
+    typedAt = performance.now()
   isActing = true
   setTimeout(() => (isActing = false))
 }
