@@ -60,7 +60,8 @@ test('a chat goes to a queue and to a colleague, a waiting call to an agent’s 
   expect(place()).toEqual(['live-chat', 'Agent/2001'])
   centre.set({ refuses: 0 })
 
-  await button(topBar(hers), 'Transfer').click()
+  // By keyboard, since the notice of the refusal lies over the button for some seconds.
+  await button(topBar(hers), 'Transfer').press('Enter')
   await pick(hers, 'Queues', 'Messages')
   // After the choice the focus has left the field, so Enter confirms the dialog.
   await hers.keyboard.press('Enter')
