@@ -34,16 +34,19 @@ export async function openChat(page: Page, name: string): Promise<void> {
 }
 
 /**
- * Presses a button. A row that has just come takes no press for a moment, in which Playwright would try the button in
- * other places of the list.
+ * Presses a button of a row. A row that has just come takes no press for a moment, in which Playwright would scroll the list to
+ * try the button in other places. The end of that scrolling would close the menu that the button opens.
  */
-export async function press(within: Page | Locator, name: string): Promise<void> {
-  const button = within.getByRole('button', { name, exact: true }).first()
+export async function pressInRow(button: Locator): Promise<void> {
   await button.evaluate(async (element) => {
     while (getComputedStyle(element).pointerEvents === 'none') await new Promise(requestAnimationFrame)
   })
   await button.click()
 }
+
+/** Does the same with the first button of that name. */
+export const press = (within: Page | Locator, name: string): Promise<void> =>
+  pressInRow(within.getByRole('button', { name, exact: true }).first())
 
 export const choose = (page: Page, name: string): Promise<void> =>
   page.getByRole('menuitem', { name, exact: true }).click()
