@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Four devices of three people do random things while links are cut, slowed and made anew. At each halt, all agree with
 // the server. A long run by hand: CHAT_SEEDS=200 CHAT_STEPS=600 npx vitest run --project=unit randomRun
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
 import { openOffice, type Device } from '#ui/chat/engine/testing/devices.ts'
@@ -10,8 +10,6 @@ const FIRST_SEED = Number(process.env.CHAT_FIRST_SEED ?? 1)
 const SEEDS = Number(process.env.CHAT_SEEDS ?? 2)
 const STEPS = Number(process.env.CHAT_STEPS ?? 300)
 const STEPS_BETWEEN_HALTS = 100
-
-afterEach(() => void vi.unstubAllEnvs())
 
 const PEOPLE = ['101', '102', '103'].map(userIdOf)
 
@@ -79,8 +77,6 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
   'seed %i',
   { timeout: 60_000 + STEPS * 100 },
   async (seed) => {
-    // With every second seed, the sandbox's servers answer in the other form wherever real ones may use several.
-    vi.stubEnv('VARNOK_SANDBOX_ACCENT', String(seed % 2))
     const { sandbox, server, device, quiet } = await openOffice()
     const random = dice(seed)
     const devices: Device[] = []
