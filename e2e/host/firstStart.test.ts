@@ -50,12 +50,12 @@ test.runIf(process.platform === 'linux')(
     const first = start()
     const agreement = await vi.waitUntil(() => display.window('Varnok'), patient)
     // The button can be pressed only when the text has been in view for a moment, so the click is repeated.
+    // Another click may come after the one that has counted. A window manager then gives the new window no focus by itself.
     const accept = async () => {
       await display.click(agreement, -72, -30)
-      return display.title()
+      return display.window('Login')
     }
-    await expect.poll(accept, patient).toBe('Login')
-    const main = await display.window('Login')
+    const main = await vi.waitUntil(accept, patient)
     // The title comes before the form, which may miss the first letters. So the sign-in is repeated until it works.
     const signIn = async () => {
       await display.click(main, 320, 250)
