@@ -107,7 +107,8 @@ export function installProbe(modules: object[]): void {
     leftovers: () => ({
       microphones: [...microphones].filter(({ readyState }) => readyState === 'live').length,
       connections: connections.size,
-      timers: timers.size - speakers().length,
+      // The timer of a member who was speaking before this page was watched isn't counted, and the sum would be below zero.
+      timers: Math.max(0, timers.size - speakers().length),
       sounds: [...document.querySelectorAll('audio')].filter(({ paused }) => !paused).map(({ id }) => id),
     }),
     async loudest(ms) {
