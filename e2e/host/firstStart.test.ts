@@ -50,7 +50,7 @@ test.runIf(process.platform === 'linux')(
     const first = start()
     const agreement = await vi.waitUntil(() => display.window('Varnok'), patient)
     // The button can be pressed only when the text has been in view for a moment, so the click is repeated.
-    // Another click may come after the one that has counted. A window manager then gives the new window no focus by itself.
+    // The last click may land on the desktop, once the agreement has gone. That takes the focus from the sign-in form.
     const accept = async () => {
       await display.click(agreement, -72, -30)
       return display.window('Login')
