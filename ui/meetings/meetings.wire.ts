@@ -19,9 +19,6 @@ export type MeetingListType = ValueOf<typeof MeetingListType>
 /** The request that asks what the server can do. */
 export const CAPABILITIES_ACTION = 'getServerCapabilities'
 
-/** The most meetings in one reply. */
-export const MEETINGS_IN_REPLY = 50
-
 export const MeetingParticipantRole = { REGULAR: 10, COORGANIZER: 15, ADMINISTRATOR: 20 } as const
 export type MeetingParticipantRole = ValueOf<typeof MeetingParticipantRole>
 
