@@ -4,8 +4,6 @@ import type { SMSMessage } from '#ui/sms/records/sms.ts'
 import type { SmsContactInfoEntry, SMSEvents, SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
 export const SMSEventsInternal = {
-  SESSION_CREATED: 'sms_session_created',
-  SESSION_ERROR: 'sms_session_error',
   SESSION_OPENED: 'sms_session_opened',
   MESSAGES_FETCHED: 'sms_messages_fetched',
   MESSAGES_UPDATED: 'sms_messages_updated',
@@ -23,8 +21,6 @@ export interface SmsApiEvents {
   [SMSEvents.MESSAGE_SENT]: [message: SMSMessage]
   [SMSEvents.MESSAGES_DELETED]: [message: SMSMessage]
   [SMSEvents.MESSAGE_STATUS_CHANGED]: [uid: string, status: SMSMessageStatus]
-  [SMSEventsInternal.SESSION_CREATED]: [created: { sessionId: string }]
-  [SMSEventsInternal.SESSION_ERROR]: [refusal: { errorCode?: number }]
   /** The user has opened the conversation. It may have been open already. */
   [SMSEventsInternal.SESSION_OPENED]: [sessionId: string]
   /** One of these two ends every synchronisation, also one that failed. */
