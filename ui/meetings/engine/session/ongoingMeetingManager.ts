@@ -223,5 +223,6 @@ function closeDialogs(): void {
   commit('meeting/SET_FIELDS', {
     leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE,
     screenShareModalActive: false,
+    backgroundEffectsModalActive: false,
   })
 }
