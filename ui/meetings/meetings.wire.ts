@@ -63,7 +63,7 @@ export interface MeetingRecord {
   duration: number
   /** A time like "2026-03-05 14:30:00", in UTC. */
   utc_date_time: string
-  host_email: string
+  host_email?: string
   host_extension: string
   is_public: Flag
   participants?: MeetingParticipantRecord[]
