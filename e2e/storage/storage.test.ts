@@ -78,8 +78,9 @@ describe('in a browser', () => {
 
   test('received messages can be read at once, and reach the file without a further write', async () => {
     expect(await page.evaluate(() => store.receive('stream.db', 20))).toBe(20)
-    const inFile = async () => (await page.evaluate(() => store.count('stream.db')))[0]
-    await expect.poll(inFile).toBe(20)
+    // The file itself is looked at, since a second store on the page could take it from the first.
+    const hasLast = async () => (await page.evaluate(() => store.readFile('stream.db'))).includes('m19')
+    await expect.poll(hasLast).toBe(true)
   })
 
   test('a cleared store starts empty', async () => {
