@@ -3,10 +3,10 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
-import { reasonOf } from '#ui/sms/engine/failures.ts'
+import { reasonOf, reportRefusedDeletion } from '#ui/sms/engine/failures.ts'
 import { syncMessages } from '#ui/sms/engine/history.ts'
 import { isPbx81OrNewer } from '#ui/sms/engine/numbers.ts'
-import { ask, tell } from '#ui/sms/engine/requests.ts'
+import { ask } from '#ui/sms/engine/requests.ts'
 import {
   changeSession,
   inTurn,
@@ -148,7 +148,7 @@ async function handleSessionCreated(reply: SmsReplies['sms_create_session'], col
 export function deleteSession(sessionId: string): void {
   if (!store.getters['sms/getConfigurationFlags']('delete_conversation')) return
   forgetUnsent(sessionId)
-  tell(SMSActions.DELETE_SESSION, { session_ids: [sessionId] })
+  ask(SMSActions.DELETE_SESSION, { session_ids: [sessionId] }, { refused: reportRefusedDeletion })
 }
 
 export async function handleSessionsDeleted({ session_ids }: { session_ids: string[] }): Promise<void> {

@@ -12,6 +12,12 @@ export function reasonOf({ error_code, message = '' }: SmsRefusal): string {
   return error_code === SMS_SERVER_DOWN ? t('sms.sms-server-not-connected') : message
 }
 
+/** Tells the user that something is still there, unless somebody else has deleted its conversation first. */
+export function reportRefusedDeletion(refusal: SmsRefusal): void {
+  if (refusal.error_code !== SmsApiErrorCodes.INVALID_SESSION_ID)
+    toast.error(reasonOf(refusal) || t('chat.change-refused'))
+}
+
 /**
  * Tells the user that a message wasn't sent. In the open conversation a toast is enough. For another one the notice
  * stays, and leads there.

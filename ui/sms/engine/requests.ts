@@ -12,7 +12,7 @@ interface Answering<Reply> {
   actionid?: string
   /** In milliseconds. After it the request counts as refused, but an answer that comes later is still taken. */
   timeout?: number
-  answered(reply: Reply): unknown
+  answered?(reply: Reply): unknown
   refused?(refusal: SmsRefusal): unknown
 }
 
@@ -80,5 +80,5 @@ export function takeReply(reply: ReplyFrame): void {
   outstanding().delete(waiting)
   clearTimeout(waiting.timer)
   if (isRefusal && waiting.isLate) return
-  void inTurn(action, () => (isRefusal ? waiting.refused?.(reply) : waiting.answered(reply as never)))
+  void inTurn(action, () => (isRefusal ? waiting.refused?.(reply) : waiting.answered?.(reply as never)))
 }

@@ -8,8 +8,8 @@ import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
-import { reasonOf, reportFailedMessage } from '#ui/sms/engine/failures.ts'
-import { ask, tell } from '#ui/sms/engine/requests.ts'
+import { reasonOf, reportFailedMessage, reportRefusedDeletion } from '#ui/sms/engine/failures.ts'
+import { ask } from '#ui/sms/engine/requests.ts'
 import { findMessage, inTurn, storedMessages } from '#ui/sms/engine/storage.ts'
 import { forgetUntaken, keepUntaken, untakenOf } from '#ui/sms/engine/untaken.ts'
 import { readMessage, type SMSMessage } from '#ui/sms/records/sms.ts'
@@ -159,12 +159,20 @@ export async function resendMessage(failed: SMSMessage): Promise<void> {
   forgetUntaken(uid)
   if (!drafts.smsUnsent.delete(uid)) {
     void inTurn('a resent message', () => storedMessages.updateMessages([{ ...failed, deleted: true }]))
-    deleteMessage({ sessionId: session_id, messageId: uid })
+    // The server may refuse this, since it may never have got the message.
+    deleteMessage({ sessionId: session_id, messageId: uid }, () => {})
   }
   await sendMessage(composeMessage(session_id, message, files))
 }
 
-export function deleteMessage({ sessionId, messageId }: { sessionId: string; messageId: string }): void {
+export function deleteMessage(
+  { sessionId, messageId }: { sessionId: string; messageId: string },
+  refused: (refusal: SmsRefusal) => void = reportRefusedDeletion,
+): void {
   if (store.getters['sms/getConfigurationFlags']('delete_message'))
-    tell(SMSActions.DELETE_MESSAGE, { session_id: sessionId, message_ids: [messageId] })
+    ask(
+      SMSActions.DELETE_MESSAGE,
+      { session_id: sessionId, message_ids: [messageId] },
+      { actionid: messageId, refused },
+    )
 }
