@@ -170,8 +170,8 @@ export interface SmsReplies {
   }
   sms_send: { success: true; uid?: string }
   sms_update_conversation_contact: ContactChange & { success: true }
-  sms_delete_session: unknown
-  sms_delete_message: unknown
+  sms_delete_session: { success?: boolean }
+  sms_delete_message: { success?: boolean }
 }
 
 /** A refusal, which may not say what it is about. */
