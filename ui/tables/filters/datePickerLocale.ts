@@ -2,7 +2,7 @@
 import type { AriaLabelsConfig } from '@vuepic/vue-datepicker'
 import { bs, ca, de, enGB, enUS, es, fr, it, itCH, nl, pt, ptBR, type Locale } from 'date-fns/locale'
 import { d, t } from '#ui/foundation/internationalisation.ts'
-import { localeOfFormats } from '#ui/foundation/texts/languages.ts'
+import { nameOfUnit, stepOf } from '#ui/foundation/time/units.ts'
 
 const locales: Partial<Record<string, Locale>> = {
   bs,
@@ -20,40 +20,28 @@ const locales: Partial<Record<string, Locale>> = {
 
 export const getDatePickerLocale = (language: string): Locale => locales[language] ?? enUS
 
+const unitOf = (field: string) => field.replace(/s$/, '') as 'hour' | 'minute' | 'second'
+
 /**
  * What screen readers say of the picker's parts. Without it they read English in every language.
  * @param title what is picked
  */
-export function getDatePickerLabels(language: string, title: string): Partial<AriaLabelsConfig> {
-  const locale = localeOfFormats(language)
-  const names = new Intl.DisplayNames(locale, { type: 'dateTimeField' })
-  const nameOf = (field: string) => names.of(field) ?? title
-  /** As "+1 month". */
-  const step = (count: number, unit: string) =>
-    new Intl.NumberFormat(locale, {
-      style: 'unit',
-      unit,
-      unitDisplay: 'long',
-      signDisplay: 'always',
-    }).format(count)
-  const unitOf = (field: string) => field.replace(/s$/, '')
-  return {
-    menu: title,
-    timePicker: title,
-    toggleOverlay: t('common.close'),
-    prevMonth: step(-1, 'month'),
-    nextMonth: step(1, 'month'),
-    prevYear: step(-1, 'year'),
-    nextYear: step(1, 'year'),
-    openMonthsOverlay: nameOf('month'),
-    openYearsOverlay: nameOf('year'),
-    monthPicker: () => nameOf('month'),
-    yearPicker: () => nameOf('year'),
-    day: ({ value }) => d(value, 'short'),
-    incrementValue: (field) => step(1, unitOf(field)),
-    decrementValue: (field) => step(-1, unitOf(field)),
-    openTpOverlay: (field) => nameOf(unitOf(field)),
-    timeOverlay: (field) => nameOf(unitOf(field)),
-    amPmButton: nameOf('dayPeriod'),
-  }
-}
+export const getDatePickerLabels = (title: string): Partial<AriaLabelsConfig> => ({
+  menu: title,
+  timePicker: title,
+  toggleOverlay: t('common.close'),
+  prevMonth: stepOf(-1, 'month'),
+  nextMonth: stepOf(1, 'month'),
+  prevYear: stepOf(-1, 'year'),
+  nextYear: stepOf(1, 'year'),
+  openMonthsOverlay: nameOfUnit('month'),
+  openYearsOverlay: nameOfUnit('year'),
+  monthPicker: () => nameOfUnit('month'),
+  yearPicker: () => nameOfUnit('year'),
+  day: ({ value }) => d(value, 'short'),
+  incrementValue: (field) => stepOf(1, unitOf(field)),
+  decrementValue: (field) => stepOf(-1, unitOf(field)),
+  openTpOverlay: (field) => nameOfUnit(unitOf(field)),
+  timeOverlay: (field) => nameOfUnit(unitOf(field)),
+  amPmButton: nameOfUnit('dayPeriod'),
+})
