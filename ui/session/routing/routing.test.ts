@@ -20,6 +20,7 @@ const chat = fakeEngine('chat', {
 const notifications = fakeEngine('notifications')
 const integrations = fakeEngine('integrations')
 const sms = fakeEngine('sms')
+fakeEngine('voicemail')
 const contactCentre = fakeEngine('contactCentre')
 fakeEngine('login', { getSnapshot: () => ({ context: { savedAccounts: [] } }) as never })
 const take = (frame: object) => CvproxyManager.handleResponse(JSON.stringify(frame))

@@ -11,6 +11,7 @@ import { Contact } from '#ui/state/directory/contact.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Engines } from '#ui/state/engines/ports.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit } from '#ui/state/store.ts'
 
 const mailbox = useVoicemailStore(pinia)
@@ -82,6 +83,31 @@ test('an outside caller is looked up once, and keeps the name when the files are
   matchContactByNumber.mockResolvedValueOnce({ name: 'Just saved', source: 'plm', contactId: '2' })
   await mailbox.matchCallersAnew()
   expect(names()).toEqual(['Just saved', 'Helga'])
+})
+
+test('a delete that is still on its way takes no other message with it, and a refused one holds up none', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(toast, 'error').mockReturnValue('')
+  const deleted: string[] = []
+  const off = emitter.on('delete-voicemail', (file) => deleted.push(file))
+  const remove = (id = '') => void mailbox.deleteVoicemail(id)
+  list({ new: folder('1', '2', '3') })
+  const [first, second, third] = mailbox.newVoicemails
+  remove(first?.id)
+  await vi.advanceTimersByTimeAsync(20_000)
+  for (const message of [first, second, third]) remove(message?.id)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(deleted).toEqual(['msg0'])
+  list({ new: folder('2', '3') })
+  await vi.advanceTimersByTimeAsync(0)
+  accountReplies.delete_voicemail?.({}, '')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(deleted).toEqual(['msg0', 'msg0'])
+
+  accountReplies.delete_voicemail?.({ error_code: 4 }, '')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(deleted).toEqual(['msg0', 'msg0', 'msg1'])
+  off()
 })
 
 test("a match that comes after the sign-out isn't the next user's", async () => {

@@ -1,7 +1,7 @@
 // The user's voice mailbox. Only the PBX's listings change it, also after a move or a delete.
 import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { computed, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { clearVoicemailMatchCache, matchCaller } from '#ui/calls/engine/voicemail/callerMatches.ts'
 import { abandonFetches } from '#ui/calls/engine/voicemail/recordings.ts'
 import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
@@ -9,8 +9,8 @@ import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
-/** How long to wait for the listing after a move or a delete. If the PBX refuses, none comes. */
-const LISTING_TIMEOUT_MS = 10_000
+/** How long to wait for the listing after a move or a delete. A link that is silent for so long has ended. */
+const LISTING_TIMEOUT_MS = 60_000
 
 export const useVoicemailStore = defineStore(
   'voicemail',
@@ -46,6 +46,8 @@ export const useVoicemailStore = defineStore(
 
     /** From a move or a delete until its listing, in which the PBX has numbered the files anew. */
     let renumbering: Promise<unknown> | undefined
+    /** Whether the PBX has refused the last move or delete. Then no listing comes. */
+    const isRefused = ref(false)
 
     /** Runs a request about a message once its file name holds; not at all when the message is gone by then. */
     async function whenListed<Result>(
@@ -59,9 +61,10 @@ export const useVoicemailStore = defineStore(
 
     function takeOut(id: string, send: (voicemail: Voicemail) => unknown): Promise<void> {
       return whenListed(id, (voicemail) => {
+        isRefused.value = false
         send(voicemail)
-        renumbering = until(() => findVoicemail(id))
-          .toBeUndefined({ timeout: LISTING_TIMEOUT_MS })
+        renumbering = until(() => isRefused.value || !findVoicemail(id))
+          .toBe(true, { timeout: LISTING_TIMEOUT_MS })
           .finally(() => (renumbering = undefined))
       })
     }
@@ -91,6 +94,8 @@ export const useVoicemailStore = defineStore(
         ),
       deleteVoicemail: (id: string) =>
         takeOut(id, ({ file_name, folder }) => emitter.emit('delete-voicemail', file_name, folder)),
+      /** Called when the PBX refuses a move or a delete. */
+      noteRefusal: () => void (isRefused.value = true),
       loadVoicemails,
       matchAllVoicemails,
       /** After a change in the contact book. */
