@@ -2,7 +2,9 @@
 // does.
 import type { ContactFields, ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
+import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import {
+  areFormsEqual,
   bodyOf,
   clashingFields,
   formOf,
@@ -16,9 +18,32 @@ import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
 
+/**
+ * Whether the PBX has left the last new contact without an answer. It may have saved it all the same, and the next try
+ * must not save it twice.
+ */
+let isUnanswered = false
+
 export function useContacts() {
   const service = useService(contactServiceKey)
   const { confirm } = useConfirmDialog()
+
+  async function findSaved(fields: ContactFields): Promise<ExternalContact | undefined> {
+    const { contacts } = await service.getExternalContacts({ filters: { search: fields.last_name } })
+    return contacts.find((contact) => areFormsEqual(formOf(contact), formOf(fields)))
+  }
+
+  async function createContact(fields: ContactFields): Promise<ExternalContact> {
+    try {
+      const contact = (isUnanswered && (await findSaved(fields))) || (await service.createContact(fields))
+      isUnanswered = false
+      return contact
+    } catch (error) {
+      // From 500 on, it may be a proxy that has lost patience with the PBX.
+      isUnanswered = (refusalStatus(error) ?? 500) >= 500
+      throw error
+    }
+  }
 
   /**
    * Saves the user's changes. The PBX takes a contact only as a whole, so they are applied to what it is by now.
@@ -79,7 +104,7 @@ export function useContacts() {
   return {
     isCreating,
     isUpdating,
-    createContact: (fields: ContactFields) => during('creating', service.createContact(fields)),
+    createContact: (fields: ContactFields) => during('creating', createContact(fields)),
     updateContact,
     linkContact,
     unlinkContact,
