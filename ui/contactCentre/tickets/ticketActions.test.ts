@@ -94,6 +94,26 @@ test.each<[string, Partial<Ticket>]>([
   expect(ask).not.toHaveBeenCalled()
 })
 
+test('a conversation is closed once, however often its agent asks for that before the answer', async () => {
+  useTicketsStore().setTickets([ticketOf('a', { assignee: 'Agent/1' })])
+  const answer = Promise.withResolvers<never>()
+  vi.mocked(ask).mockClear().mockReturnValue(answer.promise)
+  const confirmed = () => {
+    const closing = closeTicket({ id: 'a' })
+    useConfirmDialog().handleConfirm(false)
+    return closing
+  }
+  const first = confirmed()
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  void closeTicket({ id: 'a' })
+  // Who is asked again would confirm it after the answer.
+  expect(useConfirmDialog().isOpen.value).toBe(false)
+  answer.reject(new Error('The service is away'))
+  await first
+  await confirmed()
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
 test('a conversation with something unsent is hidden only once its agent has given that up', async () => {
   const tickets = useTicketsStore()
   const ids = () => [...tickets.tickets.keys()]

@@ -119,7 +119,14 @@ export function commandsOf({ id, isAnswerable, inactive }: Ticket): string {
 /** How long to wait for the news that follows the service's answer. */
 const CLOSING_MS = 1000
 
+/**
+ * The ids of the conversations that the service has been asked to close, until it answers. In a live chat, a second
+ * request would take the customer the questions that follow the first.
+ */
+const closing = new Set<string>()
+
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
+  if (closing.has(id)) return
   const ticket = useTicketsStore().getTicketById(id)
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.close-ticket'),
@@ -131,11 +138,14 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
     lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
+  closing.add(id)
   try {
     await ask('close_chat', { ticket_id: id })
   } catch {
     toast.error(t('cc.close-ticket-error'))
     return
+  } finally {
+    closing.delete(id)
   }
   const isClosed = () => {
     const ticket = useTicketsStore().getTicketById(id)
