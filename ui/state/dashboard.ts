@@ -51,8 +51,8 @@ export const useDashboardStore = defineStore('dashboard', {
     members: [] as ErgMember[],
     /** The member whose dialog is open. */
     selectedMember: null as ErgMember | null,
-    /** The queue call to which the user listens, and with whom it is; empty for none. */
-    callMonitorInfo: { callId: '', agentId: '' },
+    /** The queue call to which the user listens, with whom it is, and on which extension; empty for none. */
+    callMonitorInfo: { callId: '', agentId: '', extension: '' },
   }),
   actions: {
     /** Reads the user's choices once, and then leaves them as they are. */

@@ -100,7 +100,7 @@ test('a lost connection comes back by itself, with what has changed and all that
   write('a', 'Half a sentence')
   const hangUp = vi.fn<() => void>()
   addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
-  useDashboardStore().callMonitorInfo = { callId: 'c', agentId: 'Agent/2002' }
+  useDashboardStore().callMonitorInfo = { callId: 'c', agentId: 'Agent/2002', extension: '305' }
   service.isUp = false
   send('b', 'On its way')
   service.socket?.lose()

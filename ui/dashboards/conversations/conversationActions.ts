@@ -89,7 +89,7 @@ export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
     lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
-  useDashboardStore().callMonitorInfo = { callId: id, agentId }
+  useDashboardStore().callMonitorInfo = { callId: id, agentId, extension }
   const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
   emitter.emit('make-call', `*${code}${extension}`, { muted: true })
   void endWithPhone(id, extension)

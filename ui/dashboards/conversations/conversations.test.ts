@@ -41,7 +41,7 @@ const ticket = (change: Partial<Ticket> = {}) => Object.assign(new Ticket(ticket
 const call = (agent: string, join_time = 1, uid = 'c') =>
   new QueueCall('501', { uid, caller_id: '101', agent, join_time, answer_time: 0 })
 
-const hangUp = vi.fn<() => void>()
+const hangUp = vi.fn<(context: unknown, extension: string) => void>()
 addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
 
 const filters = ['open', 'queued', 'supervised', 'solved', 'waiting', 'active']
@@ -65,12 +65,12 @@ test.each<[string, Omit<ActiveConversationRecord, 'id'>, string, string[]]>([
 })
 
 test('who listens to an agent’s call does so until that one ends, also where the agent has others', () => {
-  useDashboardStore().callMonitorInfo = { callId: 'heard', agentId: 'Agent/1' }
+  useDashboardStore().callMonitorInfo = { callId: 'heard', agentId: 'Agent/1', extension: '305' }
   for (const uid of ['heard', 'next', 'other']) useQueuesStore().addCall(call('Agent/1', 1, uid))
   peopleEvents.queue_left?.({ uid: 'other' })
   expect(hangUp).not.toHaveBeenCalled()
   peopleEvents.queue_left?.({ uid: 'heard' })
-  expect(hangUp).toHaveBeenCalledOnce()
+  expect(hangUp).toHaveBeenCalledExactlyOnceWith(expect.anything(), '305')
 })
 
 test('who agrees to listen once the call has ended doesn’t hear the agent’s next one', async () => {

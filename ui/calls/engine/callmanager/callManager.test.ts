@@ -14,11 +14,13 @@ import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallCtype, CallState } from '#ui/session/calls.wire.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
+import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { PhoneInfoStatus } from '#ui/state/values.ts'
 
 vi.mock('#ui/calls/engine/callSubject.ts')
+vi.mock('#ui/session/requests/callRequests.ts', { spy: true })
 
 const { CONNECTED } = CallState
 const entries = () =>
@@ -293,6 +295,15 @@ test('hanging up in an attended transfer takes the transfer back first, and name
   expect(told).not.toHaveBeenCalled()
   await phone.wait(1000)
   expect(phone.commands).toEqual(['cancel a', 'hangup a'])
+})
+
+test('whoever goes on to listen to another agent does so also after the first one’s call has ended', async () => {
+  commit('SET_CORVANE_CONFIG', [{ name: 'cmd_monitoring', value: '199' }])
+  phone.dial('a', '*199311')
+  await dispatch('callmanager/stopMonitoring', '305')
+  expect(hangupCall).not.toHaveBeenCalled()
+  await dispatch('callmanager/stopMonitoring', '311')
+  expect(hangupCall).toHaveBeenCalledExactlyOnceWith('a')
 })
 
 test('an outside caller is looked up once on each link, and shown by the name that is found', async () => {

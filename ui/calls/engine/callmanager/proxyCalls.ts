@@ -115,12 +115,12 @@ export const proxyCallActions = {
 
   removeCallSessionByUid,
 
-  /** Hangs up the call with which the user listens in on another. */
-  stopMonitoring({ state }: Context): void {
+  /** Hangs up the call with which the user listens in on another: on that of the extension, where one is named. */
+  stopMonitoring({ state }: Context, extension = ''): void {
     const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
     if (!code) return
     const monitoring = state.callSessions.find(({ call }) =>
-      [call.number, call.connectedNum].some((number) => number.startsWith(`*${code}`)),
+      [call.number, call.connectedNum].some((number) => number.startsWith(`*${code}${extension}`)),
     )
     if (monitoring) hangupCall(monitoring.call.uid)
   },

@@ -20,8 +20,10 @@ export function endOutlastedListening(): void {
 }
 
 export function endListening(): void {
-  useDashboardStore().callMonitorInfo = { callId: '', agentId: '' }
-  void dispatch('callmanager/stopMonitoring')
+  const dashboard = useDashboardStore()
+  const { extension } = dashboard.callMonitorInfo
+  dashboard.callMonitorInfo = { callId: '', agentId: '', extension: '' }
+  void dispatch('callmanager/stopMonitoring', extension)
 }
 
 export const peopleEvents: OmniEventHandlers = {
