@@ -453,6 +453,16 @@ test.each<[string, (id: string) => void]>([
   expect(ticket('b').messages.at(-1)).toMatchObject({ message: 'Is refused', isFailed: true })
 })
 
+test('a remark on a conversation that ends meanwhile stays in view once, and can no longer be sent', async () => {
+  service.tickets = [ticketOf('a', { assignee: 'Agent/2002', supervisor: true })]
+  await signIn()
+  write('a', 'Offer her')
+  expect(ticket('a').isSupervised).toBe(true)
+  service.tell('ticket_closed', { ticket_id: 'a', closer: 'Agent/2002' })
+  expect([listed('assigned'), tickets.sections.messaging.supervised]).toEqual([['a (inactive)'], []])
+  expect(ticket('a').isSupervised).toBe(false)
+})
+
 test('a conversation that the user has hidden stays away, whatever they had written in it', async () => {
   await signIn()
   write('b', 'Half a sentence')

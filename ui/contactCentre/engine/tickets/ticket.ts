@@ -169,7 +169,7 @@ export class Ticket {
   }
   /** This agent can write to colleagues only. */
   get isSupervised(): boolean {
-    return this.supervisor && !this.isMyTicket
+    return this.supervisor && !this.isMyTicket && !this.inactive
   }
   get agentName(): string {
     return useAgentsStore().getAgentNameById(this.agentId)

@@ -92,7 +92,7 @@ export const useTicketsStore = defineStore('tickets', {
         const { assigned, unassigned, supervised } = sections[ticket.kind]
         if (isOwn(ticket, agentId)) assigned.push(ticket)
         else if (!ticket.agentId) unassigned.push(ticket)
-        if (ticket.supervisor) supervised.push(ticket)
+        if (ticket.supervisor && !ticket.inactive) supervised.push(ticket)
       }
       for (const { assigned, unassigned, supervised } of Object.values(sections)) {
         assigned.sort(newestFirst)
