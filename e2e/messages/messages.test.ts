@@ -74,6 +74,11 @@ describe('messages', () => {
       reply_msg_id: 'group-1-15',
     })
     const chat = await Conversation.open((await stage.client('nora')).page, 'Group 1')
+    await chat.list.hover()
+    while (!(await chat.idsInView()).includes('group-1-30')) await chat.page.mouse.wheel(0, -200)
+    await chat.page.getByRole('button', { name: 'Jump to the newest message' }).click()
+    await expect.poll(() => chat.idsInView()).toContain('reply')
+
     async function jump(): Promise<void> {
       await chat.row('Long ago').locator('.quote.clickable').click()
       await expect
