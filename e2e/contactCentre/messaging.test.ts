@@ -166,5 +166,11 @@ test('a file that fails holds back its message until one click sends all of it, 
         }),
       )
       .toBe(true)
+  // Whoever looks through the list stays there when another customer comes.
+  const list = page.getByRole('region', { name: 'Unassigned chats' }).locator('.rows')
+  await list.evaluate((rows) => rows.scrollTo({ top: 0 }))
+  control.centre.fill('messages', 31)
+  await page.getByText('32 total').waitFor()
+  expect(await list.evaluate((rows) => rows.scrollTop)).toBe(0)
   expect(errors).toEqual([])
 })
