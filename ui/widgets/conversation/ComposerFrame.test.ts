@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { mount } from '#ui/testing/mount.ts'
+import { mount, press } from '#ui/testing/mount.ts'
 import ComposerFrame from '#ui/widgets/conversation/ComposerFrame.vue'
 
 test.each([
@@ -21,4 +21,21 @@ test.each([
   const clipboardData = { getData: () => pasted }
   field.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }))
   expect(tell.mock.calls.length > 0).toBe(isTold)
+})
+
+test('an Enter that is still held from before sends nothing', () => {
+  vi.stubGlobal('CSS', { supports: () => true })
+  const onEnter = vi.fn()
+  const { root } = mount(ComposerFrame, {
+    modelValue: 'Half a sentence',
+    to: 'Vera',
+    placeholder: '',
+    enterSends: true,
+    onEnter,
+  })
+  const field = root.querySelector('textarea')!
+  expect(press(field, 'Enter', { repeat: true }).defaultPrevented).toBe(true)
+  expect(onEnter).not.toHaveBeenCalled()
+  press(field, 'Enter')
+  expect(onEnter).toHaveBeenCalledOnce()
 })
