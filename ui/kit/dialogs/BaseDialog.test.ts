@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // The Tab key stays in a dialog, and so does the focus of whoever clicks twice.
-import { h, nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { expect, test, vi } from 'vitest'
 import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
 import { guardDoubleClicks } from '#ui/kit/keys/doubleClick.ts'
@@ -56,4 +56,20 @@ test('neither the second press of a double click on what has opened it nor one t
   expect(close).not.toHaveBeenCalled()
   press(backdrop, 1)
   expect(close).toHaveBeenCalledOnce()
+})
+
+test('the keyboard goes on where the dialog was opened, though a field in it has given up the focus', async () => {
+  const isOpen = ref(false)
+  const { root } = mount(() => [
+    h('textarea'),
+    h(BaseDialog, { modelValue: isOpen.value }, () => h('input', { id: 'queue' })),
+  ])
+  const field = root.querySelector('textarea')!
+  field.focus()
+  isOpen.value = true
+  await vi.waitUntil(() => document.activeElement?.id === 'queue')
+  document.getElementById('queue')!.blur()
+  isOpen.value = false
+  await nextTick()
+  expect(document.activeElement).toBe(field)
 })
