@@ -30,6 +30,9 @@ test('the list narrows by the search key, and only a real entry can be chosen', 
   expect(onItemSelected).not.toHaveBeenCalled()
 
   expect(await type('PORT')).toEqual(['Queue Support', 'Queue Export'])
+  // The Enter that ends a Japanese word has chosen its characters, and no entry yet.
+  press(input, 'Enter', { isComposing: true })
+  expect(onItemSelected).not.toHaveBeenCalled()
   for (const key of ['ArrowUp', 'Enter']) press(input, key)
   expect(await shown()).toEqual([])
   expect(input.value).toBe('Export')
