@@ -20,6 +20,7 @@ describe('the heartbeat', () => {
   const sendPing = vi.fn()
   const onTimeout = vi.fn()
   let isInCall: boolean
+  let secondsToCome: number
   let heartbeat: CvproxyHeartbeat
   const show = (isHidden: boolean) => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden)
@@ -30,7 +31,13 @@ describe('the heartbeat', () => {
     sendPing.mockReset()
     onTimeout.mockReset()
     isInCall = false
-    heartbeat = new CvproxyHeartbeat({ sendPing, onTimeout, isInCall: () => isInCall })
+    secondsToCome = 0
+    heartbeat = new CvproxyHeartbeat({
+      sendPing,
+      onTimeout,
+      isInCall: () => isInCall,
+      secondsToCome: () => secondsToCome,
+    })
     heartbeat.start()
   })
   afterEach(() => heartbeat.stop())
@@ -72,6 +79,14 @@ describe('the heartbeat', () => {
     seconds(7)
     expect(onTimeout).not.toHaveBeenCalled()
     seconds(1)
+    expect(onTimeout).toHaveBeenCalledTimes(1)
+  })
+
+  test('a long voicemail may keep the link silent for as long as it lasts, and no longer', () => {
+    secondsToCome = 300
+    seconds(299)
+    expect(onTimeout).not.toHaveBeenCalled()
+    seconds(8)
     expect(onTimeout).toHaveBeenCalledTimes(1)
   })
 

@@ -13,6 +13,11 @@ interface HeartbeatOptions {
   sendPing: () => void
   /** Whether the user is in a call, which would end with the link. */
   isInCall: () => boolean
+  /**
+   * How long the longest voicemail lasts that is on its way. It comes in one frame, and on a slow line every answer waits
+   * behind it: the link may be silent for so long.
+   */
+  secondsToCome: () => number
   /** Called when the link is dead. */
   onTimeout: () => void
 }
@@ -101,7 +106,8 @@ export class CvproxyHeartbeat {
   #judge(): void {
     // Any frame that has come since the probe has set the count back.
     if (this.#probesSent === 0) this.#scheduleCheck()
-    else if (this.#probesSent < MAX_PROBES) this.#probe()
+    else if (this.#probesSent < MAX_PROBES || this.silentMs < this.#options.secondsToCome() * 1000)
+      this.#probe()
     else {
       logger.cvproxy.warn('[CONN] Heartbeat timeout, connection dead', {
         silentMs: this.silentMs,

@@ -9,6 +9,7 @@ let onDead = (): void => undefined
 export const heartbeat = new CvproxyHeartbeat({
   sendPing: () => send({ action: 'ping' }),
   isInCall: () => engine('callManager').callSessions.length > 0,
+  secondsToCome: () => engine('voicemail').secondsToCome(),
   onTimeout: () => onDead(),
 })
 const offlineWatcher = new OfflineWatcher({ onOfflineTimeout: () => onDead() })

@@ -7,6 +7,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import type { VoicemailReply } from '#ui/session/voicemail.wire.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
+/** How long the PBX may take beyond the length of what it has to send. */
 const FETCH_TIMEOUT_MS = 30_000
 
 export interface Recording {
@@ -18,6 +19,15 @@ export interface Recording {
 let lastRequest = 0
 let sessionEnd = new AbortController()
 
+/** The lengths of the recordings that are on their way, in seconds, also of those that nobody wants any more. */
+const awaited = new Map<string, number>()
+
+/**
+ * How long the longest recording lasts that is on its way. They come one after the other, and a line that is fast enough for
+ * calls brings each in less time than it lasts.
+ */
+export const secondsToCome = (): number => Math.max(0, ...awaited.values())
+
 /**
  * Fetches the recording of a voicemail.
  * @returns nothing when the fetch has failed, which the user is told, or when the recording is no longer wanted
@@ -28,7 +38,8 @@ export async function fetchRecording(
 ): Promise<Recording | undefined> {
   const signal = AbortSignal.any(unwanted ? [unwanted, sessionEnd.signal] : [sessionEnd.signal])
   try {
-    const { content, format } = await ask(voicemail, signal)
+    const { content, format } = await ask(voicemail)
+    if (signal.aborted) return undefined
     const ending = format === '.mp3' ? 'mp3' : 'wav'
     const blob = new Blob([base64ToBytes(content)], { type: `audio/${ending}` })
     return { blob, fileName: `${voicemail.file_name}.${ending}` }
@@ -41,11 +52,15 @@ export async function fetchRecording(
 }
 
 /** Only the reply to this very request counts: file names repeat, and several fetches may be under way. */
-function ask({ file_name, folder }: Voicemail, signal: AbortSignal): Promise<VoicemailReply> {
+function ask({ file_name, folder, duration }: Voicemail): Promise<VoicemailReply> {
   const actionid = `voicemail-${++lastRequest}`
   const { promise, resolve, reject } = Promise.withResolvers<VoicemailReply>()
   const giveUp = () => reject(new Error('No reply'))
-  const timer = setTimeout(giveUp, FETCH_TIMEOUT_MS)
+  // Nobody speaks for an hour: a PBX that says so is wrong.
+  awaited.set(actionid, duration < 3600 ? duration : 0)
+  const seconds = [...awaited.values()].reduce((sum, each) => sum + each, 0)
+  const timer = setTimeout(giveUp, FETCH_TIMEOUT_MS + seconds * 1000)
+  const { signal } = sessionEnd
   signal.addEventListener('abort', giveUp)
   const stopListening = emitter.on('got-voicemail', (answered, reply) => {
     if (answered !== actionid) return
@@ -54,6 +69,7 @@ function ask({ file_name, folder }: Voicemail, signal: AbortSignal): Promise<Voi
   })
   emitter.emit('get-voicemail', file_name, folder, actionid)
   return promise.finally(() => {
+    awaited.delete(actionid)
     clearTimeout(timer)
     signal.removeEventListener('abort', giveUp)
     stopListening()

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import { fetchRecording } from '#ui/calls/engine/voicemail/recordings.ts'
 import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
@@ -127,7 +127,29 @@ test('a fetch without a reply fails in time, but silently once the session has e
   const abandoned = fetches()
   mailbox.$reset()
   const lost = fetches()
-  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.advanceTimersByTimeAsync(60_000)
   expect([await abandoned, await lost]).toEqual([[undefined], [undefined]])
   expect(error).toHaveBeenCalledOnce()
+})
+
+test('a fetch has the time that the recordings before it need, also one that nobody wants any more', async () => {
+  vi.useFakeTimers()
+  const [long, short, absurd] = Voicemail.listOf(
+    [300, 10, 2 ** 32].map((duration) => ({ duration, file_name: `${duration}`, timestamp: 1 })),
+    'new',
+  ) as [Voicemail, Voicemail, Voicemail]
+  const asked: string[] = []
+  onTestFinished(emitter.on('get-voicemail', (_name, _folder, actionid) => asked.push(actionid)))
+  const unwanted = new AbortController()
+  const fetches = [fetchRecording(long, unwanted.signal), fetchRecording(short), fetchRecording(absurd)]
+  unwanted.abort()
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(mailbox.secondsToCome()).toBe(300)
+  for (const actionid of asked) accountReplies.get_voicemail?.({ actionid, content: '' }, '')
+  expect(await Promise.all(fetches)).toMatchObject([
+    undefined,
+    { fileName: '10.wav' },
+    { fileName: '4294967296.wav' },
+  ])
+  expect(mailbox.secondsToCome()).toBe(0)
 })

@@ -3,7 +3,7 @@ import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { clearVoicemailMatchCache, matchCaller } from '#ui/calls/engine/voicemail/callerMatches.ts'
-import { abandonFetches } from '#ui/calls/engine/voicemail/recordings.ts'
+import { abandonFetches, secondsToCome } from '#ui/calls/engine/voicemail/recordings.ts'
 import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -105,6 +105,7 @@ export const useVoicemailStore = defineStore(
       },
       /** From now on every listing has its callers matched. */
       markInitialMatchDone: () => void (initialMatchDone = true),
+      secondsToCome,
       $reset: clearAllVoicemailData,
     }
   },
