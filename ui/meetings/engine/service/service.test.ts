@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { noteServerTime } from '#ui/foundation/time/serverNow.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import Toasts from '#ui/kit/feedback/Toasts.vue'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
 import '#ui/meetings/engine/register.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
@@ -40,6 +41,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
+import { mount } from '#ui/testing/mount.ts'
 
 const [nora, tomasz] = people as [(typeof people)[0], (typeof people)[0]]
 const told = {
@@ -452,6 +454,22 @@ test('whoever leads mutes everybody else, and takes back the role that they gave
     const stored = meeting.participants.find(({ uuid }) => uuid === colleague!.uuid)
     expect([role(), stored?.role]).toEqual([expected, expected])
   }
+})
+
+test('the user reads of a new role until they have left the meeting', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  mount(Toasts)
+  toast.info('Somebody has come')
+  const ongoing = useOngoingMeetingStore()
+  ongoing.$patch({ meetingData: { id: '7', uuid: 'own' } })
+  const payload = [{ uuid: 'own', role: 10 as const }]
+  ConnectorModule.emitter.emit('updateParticipantMultiEvent', { id: '7', payload })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(document.body.textContent).toContain('You are no longer a co-organizer.')
+  ongoing.$reset()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(document.body.textContent).not.toContain('You are no longer a co-organizer.')
 })
 
 test('whoever is muted or asked again while the link is lost stays as they were, and the user is told', async () => {
