@@ -102,9 +102,22 @@ test('whoever was taken out stays, marked, until asked again', () => {
   people.addListed([{ uuid: 'first', extension: '201', name: 'Ann', role: Role.REGULAR }])
   enter('first')
   people.markDeleted({ extension: '201' })
+  // The chat's link may be lost, and tell only later that they have gone.
+  people.addOrUpdateParticipant({ uuid: 'first', presence: { video: false, chat: true } })
   expect([find('first').deleted, people.present]).toEqual([true, []])
   people.addListed([{ uuid: 'second', extension: '201', name: 'Ann', role: Role.REGULAR }])
   expect([...people.participants.keys()]).toEqual(['own', 'second'])
+})
+
+test('of two guests with one address, the one who was not taken out stays in view', () => {
+  const email = 'oliver@shop.test'
+  people.addListed(['laptop', 'phone'].map((uuid) => ({ uuid, email, role: Role.REGULAR })))
+  for (const uuid of ['laptop', 'phone']) enter(uuid)
+  people.markDeleted({ email })
+  people.addOrUpdateParticipant({ uuid: 'laptop', presence: { video: false } })
+  people.addListed([{ uuid: 'tablet', email, role: Role.REGULAR }])
+  expect(people.present.map(({ uuid }) => uuid)).toEqual(['phone'])
+  expect(people.listed.map(({ uuid }) => uuid)).toEqual(['own', 'phone'])
 })
 
 test('a colleague who was planned for the meeting and is asked again is listed once', () => {

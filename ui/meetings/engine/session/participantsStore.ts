@@ -62,8 +62,12 @@ const newParticipant = (uuid: string): MeetingParticipant => ({
   deleted: false,
 })
 
+/**
+ * Whether somebody is in the meeting, by what its rooms tell: an organizer's removal names a guest by the address, which
+ * another one who stays may share. The chat alone keeps nobody who was removed in view, since its link may be lost.
+ */
 export const isPresent = ({ presence: { video, audio, chat }, deleted }: MeetingParticipant): boolean =>
-  !deleted && (video || audio || chat)
+  video || audio || (chat && !deleted)
 
 /** Whether more than an address is known of somebody. Guests give their name only to the room. */
 export const isNamed = ({ uuid, displayName }: Pick<MeetingParticipant, 'uuid' | 'displayName'>): boolean =>
@@ -132,7 +136,7 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
      * somebody who is invited again.
      */
     listed({ participants }): MeetingParticipant[] {
-      const people = [...participants.values()].filter(({ deleted }) => !deleted)
+      const people = [...participants.values()].filter((person) => !person.deleted || isPresent(person))
       const absentFirst = people.toSorted((a, b) => Number(isPresent(a)) - Number(isPresent(b)))
       const last = new Map(absentFirst.map((person) => [keyOfParticipant(person), person]))
       return people.filter((person) => {
@@ -204,9 +208,11 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
      * somebody who was only invited and comes now.
      */
     forgetEarlier({ extension, email }: MeetingParticipant) {
-      for (const { uuid, deleted, ...earlier } of this.participants.values()) {
+      for (const earlier of this.participants.values()) {
+        const { uuid, deleted } = earlier
         const isSame = (extension && extension === earlier.extension) || (email && email === earlier.email)
-        if (isSame && (deleted || uuid === keyOfParticipant(earlier))) this.participants.delete(uuid)
+        const isGone = deleted && !isPresent(earlier)
+        if (isSame && (isGone || uuid === keyOfParticipant(earlier))) this.participants.delete(uuid)
       }
     },
     /** Adds the people whom the meeting server lists. Those who have never been here may have no uuid yet. */
