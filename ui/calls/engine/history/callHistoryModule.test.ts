@@ -113,6 +113,14 @@ test('a call that ends while an answer is merged stays in the list, once however
   expect(await stored()).toEqual([9, 1])
 })
 
+test('a call that went on while the history was deleted stays in it', async () => {
+  await history.handleSyncFinished(answer([call(1)], { last_deleted: 4 }))
+  await history.addCallToHistory(call(3))
+  await history.handleSyncFinished(answer([call(3)], { last_deleted: 4 }))
+  expect(shown()).toEqual([[3, 10]])
+  expect(await stored()).toEqual([3])
+})
+
 test('calls that can’t be stored are asked for again', async () => {
   Object.assign(desktopAPI!, { writeBatch: () => Promise.reject(new Error('disk full')) })
   await history.handleSyncFinished(answer([call(1)]))

@@ -43,6 +43,8 @@ export class CallHistoryModule {
   readonly #storage: CallHistorySQLiteService
   readonly #limit: number
   readonly #userId = session.currentUserId
+  /** The deletion that was applied last. A call that went on meanwhile is listed after it, though it began before. */
+  #lastDeleted = 0
 
   constructor(
     link: HistoryLink,
@@ -63,6 +65,11 @@ export class CallHistoryModule {
     if (this.#isOver() || !store.getters['callhistory/enabled']) return
     this.#synchronizer.sync(lastFetch)
     await dispatch('callhistory/setSyncingState', true)
+  }
+
+  /** Asks again while the list stays in view: the PBX tells nobody that another device has deleted the history. */
+  async refresh(): Promise<void> {
+    if (store.state.callhistory.fetched) this.#synchronizer.sync(await this.#storage.getTimestamp())
   }
 
   async handleSyncFinished(reply: Record<string, unknown>): Promise<void> {
@@ -122,9 +129,10 @@ export class CallHistoryModule {
   }
 
   async #removeCallsFromHistory(timestamp: number): Promise<void> {
-    if (timestamp <= 0) return
+    if (timestamp <= this.#lastDeleted) return
     await dispatch('callhistory/removeDeletedCalls', timestamp)
     await this.#storage.deleteOlder(timestamp)
+    this.#lastDeleted = timestamp
   }
 
   #isOver(): boolean {
