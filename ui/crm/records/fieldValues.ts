@@ -4,6 +4,7 @@ import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { isRecord, listOrEmpty } from '#ui/foundation/checks.ts'
 import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { dialledForm } from '#ui/foundation/texts/dialledForm.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 const WHOLE_NUMBER = /^[+-]?\d+$/
@@ -16,9 +17,6 @@ export const isLabeledList = ({ type }: ObjectField): boolean =>
 export const isAllowed = (right: 'create' | 'edit', model: DataModel | undefined): boolean =>
   model?.fields.some(({ visibility }) => visibility[right]) ?? false
 
-/** A phone number without what people write between its digits, which a CRM's search may not see through. */
-export const barePhoneNumber = (text: string): string => text.replaceAll(/[\s()./\u2010-\u2015-]/g, '')
-
 /** Why a text won't do for the field; nothing where it will. */
 export function objectionTo(
   { type, logic_type, visibility }: ObjectField,
@@ -26,7 +24,7 @@ export function objectionTo(
 ): MessageKey | undefined {
   if (!text) return visibility.required ? 'common.field-required' : undefined
   if (logic_type === 'phone')
-    return WHOLE_NUMBER.test(barePhoneNumber(text)) ? undefined : 'crm.invalid-phone-number'
+    return WHOLE_NUMBER.test(dialledForm(text)) ? undefined : 'crm.invalid-phone-number'
   const isNumber = { integer: WHOLE_NUMBER, float: DECIMAL_NUMBER }[type]?.test(text)
   if (isNumber !== undefined) return isNumber ? undefined : 'crm.invalid-number'
   return logic_type !== 'email' || validateEmail(text) ? undefined : 'external-contacts.invalid-email-format'
