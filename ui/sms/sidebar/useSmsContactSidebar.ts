@@ -75,10 +75,11 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
 
   watch(
     primary,
-    async (entry, before) => {
-      if (!entry || internalContact.value || (!before && linkedContact.value)) return
+    async (entry) => {
+      if (!entry || internalContact.value) return
       const contact = await fetchContact(entry.object_id)
-      if (contact && contact.id === primary.value?.object_id) ui.update(id, { linkedContact: contact })
+      // A save links the contact anew. What was asked for before it may be older than what the user has saved.
+      if (contact && entry === primary.value) ui.update(id, { linkedContact: contact })
     },
     { immediate: true },
   )
