@@ -1,6 +1,7 @@
-// What to look for when somebody searches for a text. A number is stored without blanks, and with "00" or "+".
+// What to look for when somebody searches for a text. A number is stored as "00" or "+" and digits.
+import { dialledForm } from '#ui/foundation/texts/dialledForm.ts'
 
 export function textToFind(text: string): string {
-  const bare = text.replaceAll(/\s/g, '')
+  const bare = /^\s*\+/.test(text) ? dialledForm(text) : text.replaceAll(/\s/g, '')
   return /^\+?\d+$/.test(bare) ? bare.replace('+', '') : text
 }
