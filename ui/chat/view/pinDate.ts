@@ -1,7 +1,7 @@
-// When a message was pinned, in words.
+// When a message was pinned, in words that hold on the given day.
 import { d, t } from '#ui/foundation/internationalisation.ts'
 
-export function pinDate(when: Date, now = new Date()): string {
+export function pinDate(when: Date, now: Date): string {
   if (when.getFullYear() !== now.getFullYear()) return d(when, 'short')
   const isSince = (days: number) => when >= new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)
   const time = d(when, 'time')
