@@ -3,6 +3,7 @@
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
+import { during } from '#ui/contacts/engine/busyFlags.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import ContactsDropdownComponent from '#ui/contacts/page/ContactsDropdownComponent.vue'
 import { comparers, hasNumber } from '#ui/contacts/page/colleagueRules.ts'
@@ -61,6 +62,19 @@ test('an answer that a newer request has overtaken is not shown', async () => {
   late.resolve(pageOf('old'))
   await first
   expect(page?.currentPageContacts.value).toMatchObject([{ id: 'new' }])
+})
+
+test('a contact that was still being saved when the book opened shows once it is', async () => {
+  const saving = Promise.withResolvers()
+  const saved = during('creating', saving.promise)
+  const { page, list } = openBook()
+  list
+    .mockResolvedValueOnce({ contacts: [], has_more: false })
+    .mockResolvedValueOnce({ contacts: [readContact({ id: 'new' })], has_more: false })
+  await page?.fetchData()
+  saving.resolve(undefined)
+  await saved
+  await expect.poll(() => page?.currentPageContacts.value).toMatchObject([{ id: 'new' }])
 })
 
 test('a book that could not be read is not taken for an empty one', async () => {

@@ -1,6 +1,7 @@
 // Loads the page of the contact book that the table shows. Only the answer to the last request counts.
 import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
 import { ContactService, type ContactQuery } from '#ui/contacts/engine/contactService.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import { EXTERNAL_TABLE, ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
@@ -111,6 +112,11 @@ export function useBookPage() {
   watch(
     () => store.getters.APIServicesReady,
     (isReady) => isReady && fetchData(),
+  )
+  // Saving goes on when the user leaves the form, so it may end after the table was loaded.
+  watch(
+    () => isCreating.value || isUpdating.value,
+    (isSaving) => isSaving || fetchData(),
   )
   onScopeDispose(() => currentRequestController?.abort())
 
