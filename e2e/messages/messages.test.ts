@@ -77,7 +77,9 @@ describe('messages', () => {
     await chat.list.hover()
     while (!(await chat.idsInView()).includes('group-1-30')) await chat.page.mouse.wheel(0, -200)
     await chat.page.getByRole('button', { name: 'Jump to the newest message' }).click()
-    await expect.poll(() => chat.idsInView()).toContain('reply')
+    // The focus on a row at the old place would scroll back there.
+    await chat.list.and(chat.page.locator(':focus')).waitFor()
+    expect(await chat.idsInView()).toContain('reply')
 
     async function jump(): Promise<void> {
       await chat.row('Long ago').locator('.quote.clickable').click()
