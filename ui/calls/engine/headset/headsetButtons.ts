@@ -14,7 +14,7 @@ export interface ButtonPress {
 type Button = (press: ButtonPress, session: CallSession | undefined) => void
 
 function hold({ holdRequested }: ButtonPress, session: CallSession | undefined): void {
-  if (!session) return
+  if (!session?.incall) return
   if (!holdRequested) {
     if (session.softphone_options.onHold) softphone.unholdSIP(session)
     return
