@@ -6,10 +6,8 @@ import { findLocalCopy, openLocalCopy, saveLocalCopy, setStoredFileName } from '
 import { showTransferError } from '#ui/files/transferFailure.ts'
 import { confirmUnsafeFile, isUnsafeFile } from '#ui/files/unsafeFiles.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
 import { EnvironmentManager } from '#ui/foundation/system/environment.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import { useMediaPreview } from '#ui/widgets/files/useMediaPreview.ts'
 
@@ -57,10 +55,7 @@ function createFileOpening() {
     if (!content) return null
     const tellPreview = isPreviewed ? previews.openPreviewFromBlob(content, file.name) : undefined
     const path = await saveLocalCopy(content, file.name)
-    if (!path) {
-      toast.error(t('chat.download-failed'))
-      return null
-    }
+    if (!path) return null
     tellPreview?.(path)
     if (file.messageId) await setStoredFileName(file.messageId, baseName(path))
     return path
