@@ -36,6 +36,14 @@ test('letters that are typed while a lost link has taken the field away are not 
   expect(insert.mock.calls).toEqual([['insertText', false, 'own']])
 })
 
+test('a form that comes back without the focus has it from the next letter on', () => {
+  press('o')
+  setLost(false)
+  const field = addField()
+  press('w')
+  expect([document.activeElement, insert.mock.calls]).toEqual([field, [['insertText', false, 'o']]])
+})
+
 test('nor do they go into a message when the user was searching', () => {
   setLost(false)
   addField('Search').focus()

@@ -43,28 +43,37 @@ export function keepLettersInGap(): void {
   }
   window.addEventListener('pointerdown', turnAway, { capture: true })
   window.addEventListener('keydown', turnAway, { capture: true })
+  /** The field in which the user was writing, once it is back. A form that asks for a password isn't that. */
+  const formerField = () =>
+    typed !== undefined && store.getters.isUserAuthenticated ? fieldCalled(writtenIn) : undefined
+
   window.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
     if (typed === undefined || focusedTextField()) return
+    const isLetter = key.length === 1
     if (key === 'Tab' || ctrlKey || metaKey) forget()
-    else if (key === 'Backspace') typed = typed.slice(0, -1)
-    else if (key.length === 1) typed += key
+    // A form that shows late doesn't take the focus. This key brings it there, and is typed there, too.
+    else if (isLetter || key === 'Backspace') {
+      const former = formerField()
+      if (former) former.focus()
+      else typed = isLetter ? typed + key : typed.slice(0, -1)
+    }
   })
   window.addEventListener('pointerdown', forget)
   window.addEventListener('focusin', () => {
+    if (typed === undefined) return
     const field = focusedTextField()
-    // While the new sign-in runs, its view has the focus.
-    if (!field && typed !== undefined) return
-    // A form that asks for a password isn't what the user was writing in.
-    const isBack = field && typed !== undefined && store.getters.isUserAuthenticated
-    const isSame = isBack && nameOf(field) === writtenIn
-    const former = isBack && !isSame ? fieldCalled(writtenIn) : undefined
-    if (former) {
+    const former = formerField()
+    const isSame = former && field && nameOf(field) === writtenIn
+    if (former && !isSame) {
       former.focus()
       return
     }
-    const letters = isSame && typed
-    if (isSame) returnedTo = field
+    // The view of the new sign-in has the focus, and then the screen, until its fields are there.
+    if (!field) return
+    const letters = typed
     forget()
+    if (!isSame) return
+    returnedTo = field
     // oxlint-disable-next-line typescript/no-deprecated -- as if they were typed, so that undo and drafts know of them
     if (letters) document.execCommand('insertText', false, letters)
   })

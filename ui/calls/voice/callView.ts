@@ -13,6 +13,7 @@ import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
+import { useInterruptedInput } from '#ui/widgets/forms/formDraft.ts'
 
 /** The PBX may report the end of a call before it reports that the call was parked, and a busy page hears of both late. */
 const PARKING_REPORT_MS = 10_000
@@ -127,6 +128,10 @@ function leaveNavigation(): void {
  * for the route's section: during a call the screen opens on that call.
  */
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
+  // A lost link ends the call and takes the screen away. Whoever was writing then goes on beside the same party.
+  const { values: interrupted } = useInterruptedInput<Party | undefined>('former party', () => undefined)
+  formerParty.value = interrupted.value
+  watch(formerParty, (party) => (interrupted.value = party), { flush: 'sync' })
   onMounted(() => {
     if (!isCallViewShown.value) selectFirstActiveCall()
     leaveNavigation()

@@ -9,6 +9,7 @@ import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { hideAllMenus } from '#ui/kit/menus/menus.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
+import { useInterruptedInput } from '#ui/widgets/forms/formDraft.ts'
 
 type ElementRef<Kind> = Readonly<Ref<Kind | null>>
 
@@ -19,7 +20,7 @@ const isInMenu = (target: EventTarget | null) =>
 export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<HTMLInputElement>) {
   const isOpen = ref(false)
   const isChooserOpen = ref(false)
-  const query = ref('')
+  const { values: query } = useInterruptedInput('search', () => '')
   let isSecondaryPress = false
   /**
    * Whether the press has closed a menu. The click that follows was meant for just that, so it doesn't close the panel,

@@ -31,7 +31,12 @@ function hasWrapUp({ call }: CallSession): boolean {
 export const callmanager = {
   namespaced: true,
   state: callManagerDefaults,
-  ends: { rest: 'user', callSessions: 'link', selectedOngoingCallParticipants: 'link' },
+  ends: {
+    rest: 'user',
+    callSessions: 'link',
+    activeCallContactData: 'link',
+    selectedOngoingCallParticipants: 'link',
+  },
   release(state: State): void {
     for (const session of state.callSessions) {
       letGo(session)

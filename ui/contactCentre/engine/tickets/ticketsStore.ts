@@ -72,7 +72,7 @@ const isOwn = ({ agentId, inactive }: Ticket, ownId: string) => inactive || agen
 
 export const useTicketsStore = defineStore('tickets', {
   // A lost link leaves the user where they were: the next login says what has changed.
-  ends: { rest: 'user', voiceTickets: 'link', transferredTicketId: 'link' },
+  ends: { rest: 'user', transferredTicketId: 'link' },
   state: () => ({
     /**
      * The conversations by id, in the order in which they came. Whatever changes one takes it from here, or no screen
