@@ -87,7 +87,7 @@ export const proxyCallActions = {
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
-    if (isAnswer && !session.softphone_options.softphone) hushThisPhone(context)
+    if (isAnswer && !session.softphone_options.softphone) hushThisPhone(context, call.uid)
     // The notice of the ringing call closes, whichever phone has answered.
     engine('notifications').closeNotification(call.uid)
   },
@@ -114,6 +114,7 @@ export const proxyCallActions = {
   },
 
   removeCallSessionByUid,
+  hushThisPhone,
 
   /** Hangs up the call with which the user listens in on another: on that of the extension, where one is named. */
   stopMonitoring({ state }: Context, extension = ''): void {
@@ -127,13 +128,15 @@ export const proxyCallActions = {
 }
 
 /**
- * Puts this softphone's calls on hold when the user has answered on another phone, since whoever is on the line here would
- * listen. Only a call for help goes on.
+ * Puts this softphone's calls on hold when the user has answered on another phone, or moves a call there, since whoever is on
+ * the line here would listen. Only a call for help goes on.
+ * @param uid the call on the other phone
  */
-function hushThisPhone({ state }: Context): void {
+function hushThisPhone({ state }: Context, uid: string): void {
   answerElsewhere()
   for (const session of state.callSessions)
-    if (session.isHeard && !getEmergencyNumbers().includes(session.number ?? '')) softphone.holdSIP(session)
+    if (session.isHeard && session.call.uid !== uid && !getEmergencyNumbers().includes(session.number ?? ''))
+      softphone.holdSIP(session)
 }
 
 function drawAttention(call: Call): void {
