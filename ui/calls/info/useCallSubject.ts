@@ -6,6 +6,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { getCallMetaData } from '#ui/session/requests/callRequests.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { dispatch } from '#ui/state/store.ts'
 
 export function useCallSubject(session: () => CallSession) {
   const cdrUid = () => session().call.cdr_uid
@@ -28,6 +29,12 @@ export function useCallSubject(session: () => CallSession) {
     emitter.on('got-call-metadata', ({ actionid, metadata }) => {
       if (actionid === cdrUid()) stored.value = metadata.subject ?? ''
     }),
+  )
+
+  // What the PBX refuses comes back into the field, so the call stays until the answer is there.
+  watch(
+    () => session().endsWithSubject && session().subjectDraft === null && unanswered.value.length === 0,
+    (isWritten) => isWritten && dispatch('callmanager/finishCall', session().call),
   )
 
   async function updateSubject(subject: string): Promise<void> {

@@ -4,7 +4,7 @@ import { updateCall } from '#ui/calls/engine/callmanager/callUpdates.ts'
 import { endConsultation, resumeConsultation } from '#ui/calls/engine/callmanager/consultations.ts'
 import { parkingActions, parkingMutations } from '#ui/calls/engine/callmanager/parkedCalls.ts'
 import { pickActions, pickMutations } from '#ui/calls/engine/callmanager/picks.ts'
-import { letGo, proxyCallActions } from '#ui/calls/engine/callmanager/proxyCalls.ts'
+import { isSubjectWritten, letGo, proxyCallActions } from '#ui/calls/engine/callmanager/proxyCalls.ts'
 import { remoteDtmfActions, remoteDtmfMutations } from '#ui/calls/engine/callmanager/remoteDtmf.ts'
 import { sessionMutations } from '#ui/calls/engine/callmanager/sessionMutations.ts'
 import { sipCallActions } from '#ui/calls/engine/callmanager/sipCalls.ts'
@@ -44,6 +44,7 @@ export const callmanager = {
       // While the link is lost, a queue's call may end without a report. If the PBX doesn't list it again, it goes on as a
       // wrap-up, in which the agent can still say how it went.
       if (session.incall && hasWrapUp(session)) session.call.state = CallState.WRAP_UP
+      else if (isSubjectWritten(state, session)) session.endsWithSubject = true
     }
     // The calls are added to earlier ones, since several reconnects may fail before the PBX lists its calls.
     if (shouldReconnect()) state.interruptedCalls.push(...state.callSessions)

@@ -8,7 +8,7 @@ import {
   returnToChat,
 } from '#ui/calls/engine/callmanager/conversationEntries.ts'
 import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
-import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import { findCallSessionByUid, type CallManagerState as State } from '#ui/calls/engine/callmanager/state.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
@@ -18,6 +18,7 @@ import { saveNotesOfOtherCalls } from '#ui/contactCentre/engine/customers/callNo
 import { leaveRecordsOfOtherCalls } from '#ui/crm/engine/unfinishedRecords.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
+import { isScreenHeld, isWriting } from '#ui/kit/keys/user.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
@@ -103,8 +104,14 @@ export const proxyCallActions = {
   /** Removes a call that is over. The wrap-up of a queue's call ends with this, too. */
   finishCall(context: Context, ended: EndedCall): void {
     const { uid, connectedNum, confid } = ended
+    const session = findCallSessionByUid(context.state, uid)
+    if (session && isSubjectWritten(context.state, session)) {
+      session.sip_session?.release()
+      session.stayForSubject()
+      return
+    }
     if (confid) commit('conferencing/CLEAR_BG_JOBS', confid)
-    const shownWith = extensionShowing(findCallSessionByUid(context.state, uid))
+    const shownWith = extensionShowing(session)
     removeCallSessionByUid(context, uid)
     if (returnToChat(shownWith)) void dispatch('setActiveNavigationTab', NavigationTab.CHAT)
     void dispatch('chat/refreshSessionLastMessageTimestamp', connectedNum)
@@ -156,6 +163,17 @@ function pairCvproxyCallWithCallSession({ state, commit: change }: Context, call
   if (session) change('BIND_CVPROXY_CALL_TO_CALL_SESSION', { call, session })
   else change('ADD_CALL_SESSION', new CallSession(call))
 }
+
+/** Whether the user is writing the call's subject. If the call ends now, it has a wrap-up in which they finish that. */
+export const isSubjectWritten = (
+  { activeCallContactData: shown }: State,
+  { call, ringing, wrapup, confid, subjectDraft }: CallSession,
+): boolean =>
+  subjectDraft !== null &&
+  !(ringing || wrapup || confid) &&
+  shown?.callId === call.uid &&
+  isWriting() &&
+  isScreenHeld()
 
 /**
  * Saves a subject that the user was still typing when the call ended. Its field goes with the call, so they can't save it

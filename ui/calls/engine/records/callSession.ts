@@ -50,6 +50,8 @@ export class CallSession {
   isDispositionRefused = false
   /** Null while nobody changes the subject. */
   subjectDraft: string | null = null
+  /** The user was writing the subject when the call or the link ended. The call's wrap-up is for that, and ends with it. */
+  endsWithSubject = false
   /**
    * For an outgoing call, whether the PBX hid the user's number when it was placed. What is chosen later is for other calls.
    * Undefined where the PBX hadn't told the choice yet, as for a call from before the sign-in.
@@ -197,6 +199,14 @@ export class CallSession {
 
   end(): void {
     this.call.stopTimer()
+  }
+
+  /** Leaves the user a wrap-up of a call that is over, until they have written its subject. */
+  stayForSubject(): void {
+    this.end()
+    this.leaveSoftphone()
+    this.call.state = CallState.WRAP_UP
+    this.endsWithSubject = true
   }
 }
 
