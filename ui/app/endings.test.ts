@@ -95,7 +95,7 @@ test('a reload leaves the forms that lie in stores', async () => {
   const start = store.state.meeting.scheduledMeetingForm
   const meeting = { ...start, name: 'Plans' }
   const template = { title: 'spare_part', language: 'en', message: 'It is here' }
-  group.setName('Night shift')
+  group.setName('Night ')
   group.addParticipant(new Contact({ user_id: 'u', extension: '102', avatar: 'amara.png' }))
   templates.saveDraft(template, {})
   feedbackform.trovanicFeedback = 'The map'
@@ -110,7 +110,7 @@ test('a reload leaves the forms that lie in stores', async () => {
     takeTexts('nora')
   }
   reload()
-  expect(group.groupChatName).toBe('Night shift')
+  expect(group.groupChatName).toBe('Night ')
   expect(group.selectedGroupParticipants.map(({ avatar }) => avatar)).toEqual([
     expect.stringMatching(/\/avatars\/amara\.png$/),
   ])

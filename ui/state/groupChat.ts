@@ -63,7 +63,7 @@ export const useGroupChatStore = defineStore('groupChat', {
       this.currentParticipants = participants
     },
     setName(name: string) {
-      this.groupChatName = name.trim()
+      this.groupChatName = name
     },
     clearGroupName() {
       this.groupChatName = ''

@@ -19,7 +19,7 @@ function returnEdit({ fields: { session_id, thread_id, body } }: Unanswered<'edi
 /** Puts the group back into the form for new groups, unless the user has begun another one there. */
 export function returnGroup({ fields: { name, participants, group_type } }: Unanswered<'group'>): void {
   const form = useGroupChatStore(pinia)
-  if (form.groupChatName || form.selectedGroupParticipants.length > 0) return
+  if (form.groupChatName.trim() || form.selectedGroupParticipants.length > 0) return
   form.setName(name)
   form.isShared = group_type === ChatGroupType.SHARED
   form.setParticipants(participants.flatMap((userId) => store.state.contacts?.getByUserId(userId) ?? []))
