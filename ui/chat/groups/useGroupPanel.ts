@@ -1,5 +1,5 @@
 // Which panel of a group's page is open. During a synchronisation none shows, and afterwards it is there again.
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { GroupChatContext } from '#ui/chat/groups/groupChatContext.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
@@ -7,6 +7,7 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode } from '#ui/state/values.ts'
+import { isLinkLost, useInterruptedInput } from '#ui/widgets/forms/formDraft.ts'
 
 const { NONE, PARTICIPANTS, ADDUSER } = GroupChatContext
 const { EXISTING_SESSION } = DirectorySelectionMode
@@ -36,24 +37,28 @@ function usePicksOf(sessionId: () => string): void {
 
 export function useGroupPanel(sessionId: () => string, isActive: () => boolean) {
   usePicksOf(sessionId)
-  const chosen = ref<GroupChatContext>(NONE)
+  // Without the panel, the rest of a name that the user searches for would go into the group's chat.
+  const { values: chosen } = useInterruptedInput<GroupChatContext>(
+    () => `panel of ${sessionId()}`,
+    () => NONE,
+  )
   const context = computed(() => (chatSyncState.value === 'synced' ? chosen.value : NONE))
 
   /** Asking for the panel that is open closes it. */
   function updateContext(wanted: GroupChatContext): void {
     chosen.value = wanted === chosen.value ? NONE : wanted
   }
-  watch(isActive, () => isActive() || (chosen.value = NONE))
+  watch(isActive, () => isActive() || isLinkLost() || (chosen.value = NONE))
 
   // The directory picks people for this group exactly while the panel adds them, whichever of the two begins.
   const isPicking = () => store.state.selectionMode === EXISTING_SESSION
   const pick = (isOn: boolean) =>
     isOn === isPicking() ||
     dispatch('setSelectionMode', isOn ? EXISTING_SESSION : DirectorySelectionMode.NONE)
-  watch(() => chosen.value === ADDUSER, pick)
+  watch(() => chosen.value === ADDUSER, pick, { immediate: chosen.value === ADDUSER })
   watch(isPicking, (isOn) => {
     if (isOn) chosen.value = ADDUSER
-    else if (chosen.value === ADDUSER) chosen.value = PARTICIPANTS
+    else if (chosen.value === ADDUSER && !isLinkLost()) chosen.value = PARTICIPANTS
   })
 
   return { context, updateContext, stopPicking: () => void pick(false) }
