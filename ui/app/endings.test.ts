@@ -140,7 +140,11 @@ test('a lost link leaves what the user has made in every store, and a sign-out n
 
   CvproxyManager.handleLogout()
   expect(filled()).toEqual(
-    expect.arrayContaining(['filters.tableFilters', 'attention.receivedAttentionRequests']),
+    expect.arrayContaining([
+      'filters.tableFilters',
+      'attention.receivedAttentionRequests',
+      'modals.forwardMessageModalData',
+    ]),
   )
   expect(filled()).not.toContain('root.contacts')
 

@@ -1,27 +1,26 @@
 // What the app-wide dialogs are about. A dialog shows itself while its data here says so, and closes by writing it back.
 import { defineStore } from 'pinia'
-import { markRaw } from 'vue'
+import type { Raw } from 'vue'
 import type { Contact } from '#host/types/people.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { AgentTableGroup, QueueTableGroup } from '#ui/dashboards/columns/tableColumns.ts'
+import type { Target } from '#ui/chat/picker/targets.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import type { SmsContact } from '#ui/sms/engine/numbers.ts'
-import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
-/** The message to forward, and the list of messages that hears how it went. */
+/** The message to forward, and what the user has chosen for it so far. */
 export class ForwardMessageModalData {
   readonly message: Message | null
-  readonly bus: MessageMenuBus | null
+  filter = ''
+  selection: readonly Raw<Target>[] = []
 
-  constructor(message: Message | null = null, bus: MessageMenuBus | null = null) {
+  constructor(message: Message | null = null) {
     this.message = message
-    // A proxy could not reach the emitter's private fields.
-    this.bus = bus && markRaw(bus)
   }
 }
 
@@ -122,8 +121,8 @@ const defaults = (): ModalsState => ({
 })
 
 export const useModalsStore = defineStore('modals', {
-  // What is filled in for a customer goes on after a lost link.
-  ends: { rest: 'link', messagingTemplatesModalData: 'user' },
+  // What is filled in for a customer goes on after a lost link, and so does the choice of people to forward to.
+  ends: { rest: 'link', messagingTemplatesModalData: 'user', forwardMessageModalData: 'user' },
   state: defaults,
   actions: {
     updateContactInfoExtension(extension: string) {

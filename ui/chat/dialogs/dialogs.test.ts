@@ -32,7 +32,6 @@ test('a forward waits for the chat of its own colleague, turns mentions into tex
   const done = forwardMessage(
     message,
     ['quick', 'slow'].map((name) => new Contact({ user_id: name, name })),
-    null,
   )
   for (const remote of ['stranger', 'quick', 'quick']) create(remote)
   await vi.advanceTimersByTimeAsync(MSG_TIMEOUT)

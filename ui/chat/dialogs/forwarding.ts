@@ -1,6 +1,7 @@
 // Sends copies of a message to chats, and to colleagues with whom there is no chat yet.
 import { matchesPerson } from '#ui/chat/conversations/entries.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
 import { distinctNameOfTarget, nameOfTarget, type Target } from '#ui/chat/picker/targets.ts'
@@ -18,7 +19,6 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { isWriting } from '#ui/kit/keys/user.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
 
 /** The chats that have a message and can be written to: the pinned ones, then the newest first. */
 export function recentChats(): ChatSession[] {
@@ -77,12 +77,7 @@ function open({ id, remote_extension: extension }: ChatSession): Promise<void> {
   return extension ? dispatch('selectExtension', { extension }) : dispatch('selectSession', id)
 }
 
-/** @param bus of the view that the message came from */
-export async function forwardMessage(
-  message: Message,
-  targets: readonly Target[],
-  bus: MessageMenuBus | null,
-): Promise<void> {
+export async function forwardMessage(message: Message, targets: readonly Target[]): Promise<void> {
   const sender = store.state.currentUser.user_id
   async function sendTo(target: Target): Promise<void> {
     const held = sessionOf(target)
@@ -95,7 +90,7 @@ export async function forwardMessage(
     }
     const copy = makeMessage(message, session.id)
     dispatchMessage(copy)
-    bus?.emit('message-forwarded', session.id, copy)
+    ChatAPI.emitter.emit(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, session.id, copy)
     // The only target's chat opens. One that had to be made comes late, when the user may be writing to somebody else.
     if (targets.length === 1 && (held || !isWriting())) await open(session)
   }

@@ -29,8 +29,8 @@ export function handleEdit(message: Message): void {
 export const createThread = (message: Message): Promise<void> =>
   ChatAPI.openThread(message.session_id, message)
 
-export function handleForward(message: Message, bus: MessageMenuBus): void {
-  useModalsStore().updateForwardMessageModalData(new ForwardMessageModalData(message, bus))
+export function handleForward(message: Message): void {
+  useModalsStore().updateForwardMessageModalData(new ForwardMessageModalData(message))
 }
 
 export async function handlePin(

@@ -85,7 +85,7 @@ export function messageEntries(
         isForwardEnabled(message, features) && {
           text: t('chat.forward'),
           icon: 'forward',
-          choose: () => handleForward(message, bus),
+          choose: () => handleForward(message),
         },
       mayEdit && { text: t('common.edit'), icon: 'pencil', choose: () => handleEdit(message) },
       mayPin && { text: t('chat.pin'), icon: 'pin', choose: () => handlePin(message, session) },

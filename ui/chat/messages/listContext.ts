@@ -13,7 +13,6 @@ export interface BusEvents {
   /** The user wants to see a quoted message. */
   cmd_open_replied_msg_dialog: [message: Message]
   'message-deleted-locally': [message: { sessionId: string; msgId: string }]
-  'message-forwarded': [sessionId: string, message: Message]
   'open-delete-message-dialog': [message: Message]
   'pinned-dialog-thumbnail-loaded': [messageId: string]
 }

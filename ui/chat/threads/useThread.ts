@@ -121,9 +121,6 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   onChatEvent('chat_messages_deleted', ({ msgIds }) => msgIds.includes(root().id) && root().markDeleted())
   shown.bus.on('cmd_message_send_seen', sendSeen)
   shown.bus.on('message-deleted-locally', ({ msgId }) => unqueue(root().id, msgId))
-  shown.bus.on('message-forwarded', (sessionId, message) =>
-    ChatAPI.emitter.emit(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, sessionId, message),
-  )
   watch([chatBoxFocused, shown.scrolledToBottom], ([hasFocus]) => hasFocus && sendSeen())
 
   return { place, thread, shown, writing, newName, chatBoxFocused, isReadingRecord }

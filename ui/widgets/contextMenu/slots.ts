@@ -34,8 +34,6 @@ export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof 
 interface MessageMenuEvents {
   'message-deleted-locally': [message: { sessionId: string; msgId: string }]
   'open-delete-message-dialog': [message: Message]
-  /** This comes from the dialog that the menu has opened. */
-  'message-forwarded': [sessionId: string, message: Message]
 }
 
 export type MessageMenuBus = Pick<Emitter<MessageMenuEvents>, 'emit'>

@@ -203,7 +203,6 @@ export function useMessageWindow({ place, list, fetchLatest, fetchOlder }: Windo
 
   useLiveChanges(messages, place)
   bus.on('cmd_open_replied_msg_dialog', goTo)
-  bus.on('message-forwarded', (_sessionId, message) => append(message))
   // The jump is taken after the view has turned to the chat that it names.
   watch(() => store.state.chat.pendingJumpMessage, takePendingJump, { flush: 'post' })
   onScopeDispose(clearList)
