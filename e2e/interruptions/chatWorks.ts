@@ -1,7 +1,15 @@
 // What a person may be in the middle of beside the texts of a chat: groups, forwarded messages, files, voice messages, emoji.
 import type { Locator, Page } from 'playwright-core'
 import { chooseForMessage, openChatTab, press, sidebar } from '#e2e/chat/steps.ts'
-import { Conversation } from '#e2e/messages/conversation.ts'
+import {
+  attach as attachToMail,
+  openMails,
+  press as pressInMail,
+  text as mailText,
+} from '#e2e/contactCentre/mails.ts'
+import { composer as answer, openMessagingTab, openTicket } from '#e2e/contactCentre/steps.ts'
+import { Conversation, demoFile } from '#e2e/messages/conversation.ts'
+import { composer as smsBox, openSmsTab, pane as smsPane } from '#e2e/sms/steps.ts'
 import type { StoredMeeting } from '#sandbox/meetings/meetings.ts'
 import { MeetingPath } from '#sandbox/meetings/paths.ts'
 import type { Happening } from './events.ts'
@@ -39,6 +47,7 @@ async function pickIngrid(field: (page: Page) => Locator, { page }: Scene): Prom
 const shows = (selector: string, hasText?: string) => (page: Page) =>
   page.locator(selector, hasText ? { hasText } : {}).isVisible()
 
+const plan = { name: 'plan.csv', mimeType: 'text/csv', buffer: Buffer.from('pier;28') }
 const GUEST = 'Oliver Whitcombe'
 const GUEST_EMAIL = 'oliver@guests.example'
 
@@ -121,6 +130,35 @@ export const chatWorks: Record<string, Work> = {
     },
     field: (page) => new Conversation(page).input,
     goesOn: (page) => new Conversation(page).row('plan.txt').getByRole('progressbar').isVisible(),
+  },
+  'a file for a customer in the live chat': {
+    async open({ page, chat }) {
+      await openMessagingTab(page)
+      await openTicket(page, chat, 'Helga')
+      await page.locator('.composer input[type=file]').setInputFiles(plan)
+    },
+    field: answer,
+    goesOn: shows('.composer', plan.name),
+  },
+  'a file in a mail': {
+    async open({ page }) {
+      await openMails(page, 'Order 7714')
+      await pressInMail(page, 'Reply')
+      await attachToMail(page, plan.name, 'pier;28')
+    },
+    field: mailText,
+    goesOn: shows('.send-email', plan.name),
+  },
+  'a picture beside an SMS': {
+    async open({ page }) {
+      await openSmsTab(page)
+      await smsPane(page).locator('.list-row .lead').first().click()
+      await page
+        .locator('.sms-conversation input[type=file]')
+        .setInputFiles({ name: 'mast.jpg', mimeType: 'image/jpeg', buffer: demoFile('mast.jpg') })
+    },
+    field: smsBox,
+    goesOn: (page) => page.locator('.sms-conversation .clipboard-wrapper li').isVisible(),
   },
   'a voice message': {
     open: async (scene) => press((await openGroup(scene)).box, 'Record a voice message'),
