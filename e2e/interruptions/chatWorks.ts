@@ -9,8 +9,10 @@ import {
 } from '#e2e/contactCentre/mails.ts'
 import { composer as answer, openMessagingTab, openTicket } from '#e2e/contactCentre/steps.ts'
 import { Conversation, demoFile } from '#e2e/messages/conversation.ts'
+import { joinMeeting, openMeetings } from '#e2e/meetings/steps.ts'
 import { composer as smsBox, openSmsTab, pane as smsPane } from '#e2e/sms/steps.ts'
 import type { StoredMeeting } from '#sandbox/meetings/meetings.ts'
+import { sectionTab } from '#e2e/voice/steps.ts'
 import { MeetingPath } from '#sandbox/meetings/paths.ts'
 import type { Happening } from './events.ts'
 import { GROUP, type Scene } from './scene.ts'
@@ -18,6 +20,9 @@ import type { Work } from './works.ts'
 
 const openGroup = ({ page }: Scene) => Conversation.open(page, GROUP)
 const people = (page: Page) => page.locator('.directory-sidebar').getByRole('searchbox')
+const invited = (page: Page) => page.locator('.side-panel').getByRole('searchbox')
+const meetingNumber = (page: Page) => page.getByLabel('Meeting number')
+const added = (page: Page) => page.locator('.add-user-dialog').getByRole('combobox')
 const forwarding = (page: Page) => page.getByRole('dialog').getByRole('searchbox')
 const emoji = (page: Page) => page.locator('emoji-picker').getByRole('combobox')
 
@@ -37,6 +42,13 @@ async function forward(scene: Scene): Promise<void> {
   await openGroup(scene)
   await chooseForMessage(scene.page, 'Good morning.', 'Forward')
   await forwarding(scene.page).click()
+}
+
+async function invite({ page, control, email }: Scene): Promise<void> {
+  await joinMeeting(page, control.meetings.schedule({ host: email }).number)
+  await press(page, 'Participants')
+  await press(page, 'Invite')
+  await invited(page).click()
 }
 
 async function pickIngrid(field: (page: Page) => Locator, { page }: Scene): Promise<void> {
@@ -108,6 +120,32 @@ export const chatWorks: Record<string, Work> = {
     },
     field: people,
     goesOn: shows('.group-participants', 'Ingrid'),
+  },
+  'a search for colleagues to invite to a meeting': { open: invite, field: invited, halves: ['Ama', 'ra'] },
+  'an address to invite to a meeting': {
+    async open(scene) {
+      await invite(scene)
+      await press(scene.page.locator('.side-panel'), 'E-mail')
+      await invited(scene.page).click()
+    },
+    field: invited,
+    halves: ['crew@barr', 'ier.example'],
+  },
+  'a meeting’s number': {
+    async open({ page }) {
+      await openMeetings(page, 'join')
+      await meetingNumber(page).click()
+    },
+    field: meetingNumber,
+    halves: ['8021', '4455'],
+  },
+  'a number to add to a conference': {
+    async open({ page }) {
+      await sectionTab(page, 'Conferences').click()
+      await added(page).click()
+    },
+    field: added,
+    halves: ['0031', '205550'],
   },
   'a search for whom to forward to': { open: forward, field: forwarding, halves: ['Ama', 'ra'] },
   'whom to forward to': {
