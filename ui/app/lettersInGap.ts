@@ -53,9 +53,8 @@ export function keepLettersInGap(): void {
     if (key === 'Tab' || ctrlKey || metaKey) forget()
     // A form that shows late doesn't take the focus. This key brings it there, and is typed there, too.
     else if (isLetter || key === 'Backspace') {
-      const former = formerField()
-      if (former) former.focus()
-      else typed = isLetter ? typed + key : typed.slice(0, -1)
+      formerField()?.focus()
+      if (!focusedTextField()) typed = isLetter ? typed + key : typed.slice(0, -1)
     }
   })
   window.addEventListener('pointerdown', forget)
@@ -66,6 +65,8 @@ export function keepLettersInGap(): void {
     const isSame = former && field && nameOf(field) === writtenIn
     if (former && !isSame) {
       former.focus()
+      // It may be disabled for another moment, and nothing else is to take the letters.
+      if (document.activeElement !== former) field?.blur()
       return
     }
     // The view of the new sign-in has the focus, and then the screen, until its fields are there.
