@@ -11,6 +11,7 @@ import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { keepInvited } from '#ui/calls/engine/callmanager/invitations.ts'
 import { findCallSessionByUid, type ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { giveBack } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { dispatcher, store } from '#ui/state/store.ts'
 
 export const callManager = {
@@ -45,6 +46,7 @@ export const callManager = {
   findRingingSession,
   areCallKeysSettled,
   keepInvited,
+  giveBack,
   ...availability,
   ...actions,
 }

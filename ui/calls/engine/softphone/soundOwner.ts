@@ -87,7 +87,11 @@ export function onNewListener(stop: () => void): void {
   watch(listeners, (all, before) => all.some((one) => !before.includes(one)) && stop())
 }
 
-async function giveBack(): Promise<void> {
+/**
+ * Gives the meeting its sound back, muted, and tells the user, unless they are on a call. Only a call that was to move to
+ * another phone and stays here needs to ask for it.
+ */
+export async function giveBack(): Promise<void> {
   // Between two calls there is a moment without any, in which the meeting isn't to get the sound.
   await nextTick()
   if (!isSoundTaken()) engine('meetingSession').yieldSound(false)

@@ -24,6 +24,7 @@ import {
 import { startNoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
+import { commandReplies } from '#ui/session/routing/commandReplies.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 
@@ -268,6 +269,19 @@ test('whoever answers on another phone isn’t heard in the meeting until they s
   commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'b')
   await wait()
   expect([heard(), told.mock.calls]).toEqual([0, [[expect.stringContaining('muted'), expect.anything()]]])
+})
+
+test('whoever was muted in the meeting for a call that can’t move to another phone is told', async () => {
+  registerEngine('meetingSession', { yieldSound } as never)
+  vi.spyOn(toast, 'error').mockReturnValue('')
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  await enter(true)
+  await answer()
+  void dispatch('callmanager/hushThisPhone', 'a')
+  expect([heard(), told.mock.calls]).toEqual([0, []])
+  commandReplies.switch_device?.({ actionid: 'a', error_code: 311 }, '')
+  await wait()
+  expect(told.mock.calls).toEqual([[expect.stringContaining('muted'), expect.anything()]])
 })
 
 test.each([
