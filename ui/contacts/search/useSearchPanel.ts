@@ -7,6 +7,7 @@ import { holdFocus } from '#ui/kit/keys/user.ts'
 import { useEscapeKey } from '#ui/kit/keys/useEscapeKey.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { hideAllMenus } from '#ui/kit/menus/menus.ts'
+import { NOTIFICATION_CLICK } from '#ui/notifications/engine/customNotification.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
 import { useInterruptedInput } from '#ui/widgets/forms/formDraft.ts'
@@ -123,6 +124,8 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
   })
 
   onScopeDispose(emitter.on('make-call', leave))
+  // The search stands above all screens, and would take what the user types to whoever the notification leads to.
+  useEventListener(window, NOTIFICATION_CLICK, leave)
   holdFocus(() => isOpen.value && !isLeaving && !!root.value?.contains(document.activeElement))
   useEscapeKey(answerEscape, { active: isOpen })
   useKeyboardShortcut(

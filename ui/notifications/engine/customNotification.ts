@@ -19,6 +19,9 @@ export interface NotificationOptions {
   timeout?: number
 }
 
+/** Raised on the window when the user has clicked a notification that leads somewhere. */
+export const NOTIFICATION_CLICK = 'notification-click'
+
 /** More than any desktop shows. A stranger's text may have millions of characters, which the system would take in. */
 const MOST_CHARACTERS = 500
 const shownPart = (text: string) => text.slice(0, MOST_CHARACTERS)
@@ -27,7 +30,7 @@ const shownPart = (text: string) => text.slice(0, MOST_CHARACTERS)
 const open = new Map<string, CustomNotification>()
 
 /** The bridge keeps the listener of a toast that nobody clicks, so that listener holds on to no notification. */
-const clickToast = (id: string) => void open.get(id)?.onClick?.()
+const clickToast = (id: string) => open.get(id)?.click()
 
 export class CustomNotification {
   readonly id: string
@@ -52,6 +55,12 @@ export class CustomNotification {
     if (open.get(this.id) !== this) return
     this.#withdraw = desktopAPI?.platform === 'win32' ? this.#showToast(icon) : this.#showOnSystem(icon)
     if (this.options.timeout !== undefined) setTimeout(() => this.close(), this.options.timeout)
+  }
+
+  click(): void {
+    if (!this.onClick) return
+    dispatchEvent(new Event(NOTIFICATION_CLICK))
+    this.onClick()
   }
 
   close(): void {
@@ -81,7 +90,7 @@ export class CustomNotification {
     if (!('Notification' in globalThis)) return undefined
     const notification = new Notification(this.title, { body: this.options.body, icon })
     notification.addEventListener('click', () => {
-      this.onClick?.()
+      this.click()
       if (desktopAPI) desktopAPI.focusMainWindow()
       else window.focus()
       this.close()

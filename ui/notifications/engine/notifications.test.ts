@@ -11,7 +11,7 @@ import { autoFontColor, updateNotificationCount } from '#ui/notifications/engine
 import { closeNotificationsAtEnd, CustomNotification } from '#ui/notifications/engine/customNotification.ts'
 import { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import { commit, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 
 const ANN = 'aaaaaaaa-0000-4000-8000-000000000000'
 
@@ -81,10 +81,13 @@ test('an event in a chat of two leads to the colleague, a reply to its thread', 
   const body = { event: 'message_pinned', user_id: ANN, status: 'sent' }
   await NotificationManager.notifyChatMessage(fromAnn('ann', '', { type: 'event', body }))
   expect(says()).toEqual(['Ann | Ann pinned a message'])
+  await dispatch('updateConversationsSidebarFilter', 'Bo')
   shown[0]?.dispatchEvent(new Event('click'))
   await vi.waitFor(() =>
     expect([store.state.selectedExtension, shown]).toMatchObject([{ extension: '102' }, []]),
   )
+  // The search would go on taking what is typed.
+  expect(store.state.conversationsSidebarFilter).toBe('')
 
   const parentMessage = fromAnn('loud', 'Root')
   const thread = new Thread({ id: parentMessage.id, session_id: 'loud', name: 'Cables', muted: true })
