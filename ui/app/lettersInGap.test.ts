@@ -68,6 +68,16 @@ test.each<[string, () => void]>([
     },
   ],
   [
+    'a message to somebody else',
+    () => {
+      setLost(false)
+      const other = addField()
+      other.setAttribute('aria-description', 'Amara')
+      press('n')
+      other.focus()
+    },
+  ],
+  [
     'the form after a sign-in that was given up',
     () => {
       setDontReconnect()

@@ -8,13 +8,14 @@ import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
 /**
  * The name by which a field is known again on the new screen. Digits are left out of its id, since some ids are counted
- * on.
+ * on. The description of a message's field says who gets the message, and the name of one for notes whom they are about:
+ * somebody else's may have taken its place.
  */
 function nameOf(field: HTMLElement): string {
   const labels = 'labels' in field ? [...(field.labels as NodeListOf<HTMLElement>)] : []
-  return [field.id.replaceAll(/\d/g, ''), field.ariaLabel, ...labels.map((label) => label.textContent)].join(
-    '|',
-  )
+  const about = ['aria-description', 'name'].map((name) => field.getAttribute(name))
+  const says = [field.ariaLabel, ...labels.map((label) => label.textContent)]
+  return [field.id.replaceAll(/\d/g, ''), ...about, ...says].join('|')
 }
 
 const fieldCalled = (name: string) =>
