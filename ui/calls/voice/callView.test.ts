@@ -138,8 +138,10 @@ test('after a lost link the party to whom the user wrote shows when the call is 
   voiceScreen.unmount()
   root.remove()
 
-  openVoiceScreen()
-  expect(shownParty.value).toBeUndefined()
+  let canDialPadTakeFocus = true
+  const dialPad = { mounted: () => (canDialPadTakeFocus = !isFocusHeld()), render: () => null }
+  mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => h(dialPad)) })
+  expect([canDialPadTakeFocus, isFocusHeld(), shownParty.value]).toEqual([false, false, undefined])
   callManager.loadCalls({ calls: [] })
   expect(shownParty.value).toEqual({ extension: '102' })
 })
