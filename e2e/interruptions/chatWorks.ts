@@ -9,9 +9,10 @@ import {
 } from '#e2e/contactCentre/mails.ts'
 import { composer as answer, openMessagingTab, openTicket } from '#e2e/contactCentre/steps.ts'
 import { Conversation, demoFile } from '#e2e/messages/conversation.ts'
-import { joinMeeting, openMeetings } from '#e2e/meetings/steps.ts'
+import { openMeetings } from '#e2e/meetings/steps.ts'
 import { composer as smsBox, openSmsTab, pane as smsPane } from '#e2e/sms/steps.ts'
 import type { StoredMeeting } from '#sandbox/meetings/meetings.ts'
+import { openVoiceTab } from '#e2e/calls/screen.ts'
 import { sectionTab } from '#e2e/voice/steps.ts'
 import { MeetingPath } from '#sandbox/meetings/paths.ts'
 import type { Happening } from './events.ts'
@@ -44,8 +45,8 @@ async function forward(scene: Scene): Promise<void> {
   await forwarding(scene.page).click()
 }
 
-async function invite({ page, control, email }: Scene): Promise<void> {
-  await joinMeeting(page, control.meetings.schedule({ host: email }).number)
+async function invite({ page, meet }: Scene): Promise<void> {
+  await meet()
   await press(page, 'Participants')
   await press(page, 'Invite')
   await invited(page).click()
@@ -141,6 +142,7 @@ export const chatWorks: Record<string, Work> = {
   },
   'a number to add to a conference': {
     async open({ page }) {
+      await openVoiceTab(page)
       await sectionTab(page, 'Conferences').click()
       await added(page).click()
     },
