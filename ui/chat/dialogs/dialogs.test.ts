@@ -11,14 +11,21 @@ import { MessageInfo } from '#ui/chat/records/reactions.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
+const storeHolds = (getById: (id: string) => Message | null) =>
+  vi
+    .spyOn(DatabaseServiceFactory, 'get')
+    .mockReturnValue({ getById: (id: string) => Promise.resolve(getById(id)) } as never)
+
 test('a forward waits for the chat of its own colleague, turns mentions into text, and gives up in time', async () => {
   vi.useFakeTimers()
+  storeHolds(() => null)
   const gone = '11111111-1111-1111-1111-111111111111'
   commit('SET_ARCHIVED', [{ user_id: gone, name: 'Ada', avatar: '' }])
   vi.spyOn(ChatAPI, 'sessionCreate').mockReturnValue()
@@ -43,6 +50,25 @@ test('a forward waits for the chat of its own colleague, turns mentions into tex
     ['with-quick', 'text', expect.stringMatching(/^Ask @Ada/)],
   ])
   expect(error.mock.calls).toEqual([['The message could not be forwarded to slow.']])
+})
+
+test('what was edited behind the open dialog is forwarded as it is now, and what was deleted not at all', async () => {
+  const session = new ChatSession({ id: 'with-bo', remote: 'bo' })
+  commit('chat/UPDATE_SESSIONS', [session])
+  const send = vi.spyOn(ChatAPI, 'messageSend').mockResolvedValue()
+  const error = vi.spyOn(toast, 'error').mockReturnValue('')
+  const message = (id: string, content: string, deleted = false) =>
+    new Message({
+      id,
+      session_id: 's',
+      type: 'text',
+      timestamp: 1n,
+      body: { status: 'seen', content, deleted },
+    })
+  storeHolds((id) => (id === 'edited' ? message(id, 'At nine') : message(id, '', true)))
+  for (const id of ['edited', 'deleted']) await forwardMessage(message(id, 'At ten'), [session])
+  expect(send.mock.calls.map(([copy]) => copy.text)).toEqual(['At nine'])
+  expect(error).toHaveBeenCalledOnce()
 })
 
 test('the info lists the newest reader first with his reaction, and the commonest reaction first', () => {

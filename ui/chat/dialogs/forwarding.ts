@@ -1,6 +1,7 @@
 // Sends copies of a message to chats, and to colleagues with whom there is no chat yet.
 import { matchesPerson } from '#ui/chat/conversations/entries.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
@@ -77,11 +78,15 @@ function open({ id, remote_extension: extension }: ChatSession): Promise<void> {
   return extension ? dispatch('selectExtension', { extension }) : dispatch('selectSession', id)
 }
 
-export async function forwardMessage(message: Message, targets: readonly Target[]): Promise<void> {
+/** @param chosen the message as it was when the dialog opened */
+export async function forwardMessage(chosen: Message, targets: readonly Target[]): Promise<void> {
   const sender = store.state.currentUser.user_id
+  const db = database()
   async function sendTo(target: Target): Promise<void> {
     const held = sessionOf(target)
     const session = held ?? (target instanceof Contact ? await createSession(target.user_id) : undefined)
+    // After a lost link, no edit or deletion reaches the message that the dialog holds.
+    const message = (await db.getById(chosen.id)) ?? chosen
     if (store.state.currentUser.user_id !== sender) return
     const hasLeft = session?.group && !session.group.active
     if (!session || hasLeft || message.deleted) {
