@@ -6,6 +6,7 @@ import MergeContacts from '#ui/contacts/merge/MergeContacts.vue'
 import { inStepWith, mergedContact, NOTHING_CHOSEN } from '#ui/contacts/merge/selection.ts'
 import { readContact } from '#ui/contacts/records/externalContact.ts'
 import { openBookPage } from '#ui/contacts/subpage/testing/bookPage.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { commit } from '#ui/state/store.ts'
 import { press } from '#ui/testing/mount.ts'
@@ -121,4 +122,15 @@ test("the list loads on while it doesn't fill its box, and a newer search wins o
   expect(names()).toEqual(['Oliver Whitcombe'])
   const address = contacts.find(({ first_name }) => first_name === 'Oliver')?.emails[0]?.email
   expect(page.root.querySelector('.candidate')?.textContent).toContain(address)
+})
+
+test('after a lost link, the list with which Enter picks somebody waits until the user searches on', async () => {
+  drafts.forms.set('merge search 4', 'er')
+  const page = await openBookPage(MergeContacts, { query: { contactId: '4' } })
+  await page.ready()
+  page.root.querySelector<HTMLInputElement>('[role="searchbox"]')?.focus()
+  await page.service.getContact('1')
+  expect(page.root.querySelector('.candidate')).toBeNull()
+  await page.type('[role="searchbox"]', 'oliver')
+  await expect.poll(() => page.root.querySelector('.candidate')?.textContent).toContain('Oliver')
 })
