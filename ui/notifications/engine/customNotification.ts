@@ -3,7 +3,8 @@ import type { End } from '#ui/foundation/endings.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { openRoute } from '#ui/state/routes/navigation.ts'
+import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
+import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 /** After how many milliseconds most notifications close by themselves. */
@@ -30,7 +31,7 @@ const shownPart = (text: string) => text.slice(0, MOST_CHARACTERS)
 const open = new Map<string, CustomNotification>()
 
 /** The bridge keeps the listener of a toast that nobody clicks, so that listener holds on to no notification. */
-const clickToast = (id: string) => open.get(id)?.click()
+const clickToast = (id: string) => void open.get(id)?.click()
 
 export class CustomNotification {
   readonly id: string
@@ -57,10 +58,15 @@ export class CustomNotification {
     if (this.options.timeout !== undefined) setTimeout(() => this.close(), this.options.timeout)
   }
 
-  click(): void {
+  async click(): Promise<void> {
     if (!this.onClick) return
     dispatchEvent(new Event(NOTIFICATION_CLICK))
-    this.onClick()
+    const path = currentRoute()?.path
+    const field = focusedTextField()
+    // A thread stands beside all screens. It would go on taking what the user types, and send it to the wrong people.
+    field?.blur()
+    await this.onClick()
+    if (currentRoute()?.path === path && document.activeElement === document.body) field?.focus()
   }
 
   close(): void {
@@ -90,7 +96,7 @@ export class CustomNotification {
     if (!('Notification' in globalThis)) return undefined
     const notification = new Notification(this.title, { body: this.options.body, icon })
     notification.addEventListener('click', () => {
-      this.click()
+      void this.click()
       if (desktopAPI) desktopAPI.focusMainWindow()
       else window.focus()
       this.close()
