@@ -183,6 +183,16 @@ test('after the last call the keys are free for whatever opens', async () => {
   expect([isCallViewShown.value, isFocusHeld()]).toEqual([false, false])
 })
 
+/** The user is in the middle of the subject of the call "a". */
+async function beginSubject() {
+  const { root } = mount(() =>
+    phone.calls.map((callSession) => h(ContactInCall, { key: callSession.id, callSession })),
+  )
+  phone.call('a').setSubjectDraft('Broken cup, ')
+  await phone.wait()
+  root.querySelector<HTMLElement>('.subject-edit input')?.focus()
+}
+
 test.each([
   ['the caller hangs up', () => callManager.finishCall(record('a'))],
   [
@@ -195,12 +205,7 @@ test.each([
 ])(
   'whoever writes a subject when %s finishes it, and the call leaves the screen with that',
   async (_, end) => {
-    const calls = () =>
-      phone.calls.map((callSession) => h(ContactInCall, { key: callSession.id, callSession }))
-    const { root } = mount(() => h('div', { class: 'center' }, calls()))
-    phone.call('a').setSubjectDraft('Broken cup, ')
-    await phone.wait()
-    root.querySelector<HTMLElement>('.subject-edit input')?.focus()
+    await beginSubject()
     end()
     await phone.wait()
     const field = document.activeElement as HTMLInputElement
@@ -213,3 +218,14 @@ test.each([
     expect(phone.calls).toEqual([])
   },
 )
+
+test('whoever has left a subject for another text when the call ends goes on with that text', async () => {
+  await beginSubject()
+  const { root } = mount(() => null)
+  root.className = 'center'
+  const field = root.appendChild(document.createElement('textarea'))
+  field.value = 'Dear'
+  field.focus()
+  callManager.finishCall(record('a'))
+  expect(phone.calls).toEqual([])
+})

@@ -18,7 +18,6 @@ import { saveNotesOfOtherCalls } from '#ui/contactCentre/engine/customers/callNo
 import { leaveRecordsOfOtherCalls } from '#ui/crm/engine/unfinishedRecords.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
-import { isScreenHeld, isWriting } from '#ui/kit/keys/user.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
@@ -167,13 +166,11 @@ function pairCvproxyCallWithCallSession({ state, commit: change }: Context, call
 /** Whether the user is writing the call's subject. If the call ends now, it has a wrap-up in which they finish that. */
 export const isSubjectWritten = (
   { activeCallContactData: shown }: State,
-  { call, ringing, wrapup, confid, subjectDraft }: CallSession,
+  { call, ringing, wrapup }: CallSession,
 ): boolean =>
-  subjectDraft !== null &&
-  !(ringing || wrapup || confid) &&
+  !(ringing || wrapup) &&
   shown?.callId === call.uid &&
-  isWriting() &&
-  isScreenHeld()
+  !!document.activeElement?.closest('.contact-in-call .subject-edit input')
 
 /**
  * Saves a subject that the user was still typing when the call ended. Its field goes with the call, so they can't save it
