@@ -229,3 +229,11 @@ test('whoever has left a subject for another text when the call ends goes on wit
   callManager.finishCall(record('a'))
   expect(phone.calls).toEqual([])
 })
+
+test('a call that the user places takes the screen from the subject of a call that is over', async () => {
+  await beginSubject()
+  callManager.finishCall(record('a'))
+  phone.dial('b', '103')
+  await phone.wait()
+  expect(selectedCall.value.callId).toBe('b')
+})

@@ -8,13 +8,13 @@ import { isScreenHeld, isWriting } from '#ui/kit/keys/user.ts'
 import { store } from '#ui/state/store.ts'
 
 /**
- * Whether the call may take the screen by itself. None takes it from a wrap-up, and a call that only rings doesn't take it from
- * anything that the user is filling in.
+ * Whether the call may take the screen by itself. None takes it from the wrap-up of a queue's call, and a call that only rings
+ * doesn't take it from anything that the user is filling in.
  */
 export function mayShow({ ringing }: CallSession): boolean {
   const { callmanager } = store.state
   const shown = findCallSessionByUid(callmanager, callmanager.activeCallContactData?.callId ?? '')
-  return !shown?.wrapup && !(ringing && isScreenHeld())
+  return !(shown?.wrapup && !shown.endsWithSubject) && !(ringing && isScreenHeld())
 }
 
 export function contactDataOf({ connectedNum, connectedName, uid, crmCallId }: Call): ActiveCallContactData {
