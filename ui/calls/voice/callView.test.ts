@@ -196,10 +196,10 @@ async function beginSubject() {
 test.each([
   ['the caller hangs up', () => callManager.finishCall(record('a'))],
   [
-    'the link is lost',
+    'the link is lost while another call goes on',
     () => {
       commit('CLEAR_STATE')
-      callManager.loadCalls([])
+      callManager.loadCalls([record('b', { state: CallState.CONNECTED })])
     },
   ],
 ])(
@@ -208,6 +208,7 @@ test.each([
     await beginSubject()
     end()
     await phone.wait()
+    expect(selectedCall.value.callId).toBe('a')
     const field = document.activeElement as HTMLInputElement
     field.value += 'new one by Friday'
     field.dispatchEvent(new Event('input'))
@@ -215,7 +216,7 @@ test.each([
     field.form?.requestSubmit()
     await phone.wait()
     expect(saveCallSubject).toHaveBeenCalledExactlyOnceWith('cdr-a', 'Broken cup, new one by Friday')
-    expect(phone.calls).toEqual([])
+    expect(phone.calls.map(({ call }) => call.uid)).not.toContain('a')
   },
 )
 
