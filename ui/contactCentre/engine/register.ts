@@ -13,10 +13,9 @@ type Centre = typeof import('#ui/contactCentre/engine/centre.ts')
 const centre = shallowRef<Centre>()
 let loading: Promise<Centre> | undefined
 
-async function load(): Promise<Centre> {
-  loading ??= import('#ui/contactCentre/engine/centre.ts')
-  return (centre.value = await loading)
-}
+/** Gives everybody the same promise, so that what happens to a call is heard in its order. */
+const load = (): Promise<Centre> =>
+  (loading ??= import('#ui/contactCentre/engine/centre.ts').then((loaded) => (centre.value = loaded)))
 
 /** Hands on news that mean nothing to a page that hasn't needed the contact centre yet. */
 const whenLoaded = (take: (loaded: Centre) => void): void => void loading?.then(take)

@@ -47,6 +47,9 @@ test('a queue call has the name that a CRM knows, through a login and a transfer
   tickets.removeVoiceTicket('c')
 
   callManager.finishCall(call('5550188'))
+  // After a lost link, a call that it has cut off is listed and ended in the same moment.
+  callManager.startCall(record('d', { connectedNum: '5550177', crm_call_id: 'd' }))
+  callManager.removeCallSessionByUid('d')
   await phone.wait()
   expect(tickets.voiceTickets.size).toBe(0)
 })
