@@ -62,8 +62,10 @@ export class CustomNotification {
     if (!this.onClick) return
     dispatchEvent(new Event(NOTIFICATION_CLICK))
     const path = currentRoute()?.path
-    const field = focusedTextField()
-    // A thread stands beside all screens. It would go on taking what the user types, and send it to the wrong people.
+    const focused = focusedTextField()
+    // A thread stands beside all screens. It would go on taking what the user types, and send it to the wrong people. A field
+    // of the screen goes with it, and may be one that saves what is half typed when it loses the keyboard.
+    const field = focused?.closest('.screen') ? null : focused
     field?.blur()
     await this.onClick()
     if (currentRoute()?.path === path && document.activeElement === document.body) field?.focus()
