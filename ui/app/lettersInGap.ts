@@ -58,7 +58,11 @@ export function keepLettersInGap(): void {
       if (!focusedTextField()) typed = isLetter ? typed + key : typed.slice(0, -1)
     }
   })
-  window.addEventListener('pointerdown', forget)
+  window.addEventListener('pointerdown', () => {
+    // Whoever presses "Save" in a form that has shown late saves the letters, too.
+    if (typed) formerField()?.focus({ preventScroll: true })
+    forget()
+  })
   window.addEventListener('focusin', () => {
     if (typed === undefined) return
     const field = focusedTextField()
