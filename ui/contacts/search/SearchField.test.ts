@@ -39,7 +39,7 @@ test('a click on a notification ends the search, so that what is typed next goes
   const typeAndClick = async (lead?: () => void) => {
     input?.focus()
     await nextTick()
-    new CustomNotification('Ann says:', {}, lead).click()
+    void new CustomNotification('Ann says:', {}, lead).click()
     return isSearching()
   }
   expect([await typeAndClick(), await typeAndClick(vi.fn())]).toEqual([true, false])
