@@ -48,11 +48,10 @@ export const sessionMutations = {
       const session =
         byUid(state, uid) ?? state.callSessions.find(({ call }) => cdr_uid && call.cdr_uid === cdr_uid)
       if (session) session.continueFrom(former)
-      else if (former.endsWithSubject) {
-        former.stayForSubject()
-        // The voice screen opens on the first call, and the user writes on there.
-        state.callSessions.unshift(former)
-      } else if (former.wrapup) state.callSessions.push(former)
+      else if (former.wrapup || former.endsWithSubject) {
+        if (former.endsWithSubject) former.stayForSubject()
+        state.callSessions.push(former)
+      }
     }
   },
   ADD_CALL_SESSION(state: State, session: CallSession): void {
