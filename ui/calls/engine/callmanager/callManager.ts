@@ -6,6 +6,7 @@ import {
   findActiveSession,
   findHeardSession,
   findRingingSession,
+  findSessionToEnd,
 } from '#ui/calls/engine/callmanager/callKeys.ts'
 import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { keepInvited } from '#ui/calls/engine/callmanager/invitations.ts'
@@ -44,6 +45,7 @@ export const callManager = {
   findActiveSession,
   findHeardSession,
   findRingingSession,
+  findSessionToEnd,
   areCallKeysSettled,
   keepInvited,
   giveBack,
