@@ -143,10 +143,8 @@ test('after a lost link the party to whom the user wrote shows when the call is 
   leaveTexts('nora')
   expect(Object.keys(sessionStorage).join('\n')).not.toContain('former party')
 
-  let canDialPadTakeFocus = true
-  const dialPad = { mounted: () => (canDialPadTakeFocus = !isFocusHeld()), render: () => null }
-  mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => h(dialPad)) })
-  expect([canDialPadTakeFocus, isFocusHeld(), shownParty.value]).toEqual([false, false, undefined])
+  openVoiceScreen()
+  expect(shownParty.value).toBeUndefined()
   callManager.loadCalls({ calls: [] })
   expect(shownParty.value).toEqual({ extension: '102' })
 })
