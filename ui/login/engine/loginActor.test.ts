@@ -116,6 +116,9 @@ test('a new tab takes over the session, a tab that signed out does not', async (
   first.send({ type: 'ACCOUNT.SAVE', account: nora })
   proxyToken()
   first.send({ type: 'LOGOUT' })
+  // The tab may be closed at once, so nothing else may have to run first.
+  expect(localStorage.getItem('cvpws')).toBeNull()
+  proxyToken()
   expect((await load()).state()).toBe('idle')
   sessionStorage.clear()
   expect((await load()).state()).toBe('loggedIn')

@@ -399,6 +399,10 @@ export const loginMachine = login.createMachine({
     ERROR: { actions: assign({ errorMessage: ({ event }) => event.message, portal: '' }) },
     'ERROR.CLEAR': { actions: assign({ errorMessage: '' }) },
     RESET: '.idle',
-    LOGOUT: { target: '.idle', actions: ['logout', assign(({ context }) => signOut(context))] },
+    LOGOUT: {
+      target: '.idle',
+      // The steps of a sign-out load first, and a page that is closed meanwhile would leave the tokens to the next person.
+      actions: ['forgetTokens', 'logout', assign(({ context }) => signOut(context))],
+    },
   },
 })
