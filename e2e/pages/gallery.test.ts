@@ -459,3 +459,30 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
   await press('Control+ArrowRight')
   expect(await summary()).toBe('1 - 20 of 100')
 })
+
+test('a calendar that opens leads the keyboard in, but nobody away who has gone on', async () => {
+  await openFilter(page, 'opened')
+  await popover(page).locator('button:focus').waitFor()
+  await press('ArrowDown')
+  expect(await popover(page).locator('[role="gridcell"]:focus').count()).toBe(1)
+  await press('Escape')
+
+  // The page is so busy that no frame comes before the user has chosen a day.
+  const frames = await page.evaluateHandle(() => {
+    const held: FrameRequestCallback[] = []
+    const request = requestAnimationFrame
+    window.requestAnimationFrame = (callback) => held.push(callback)
+    return { held, request }
+  })
+  await openFilter(page, 'opened')
+  await popover(page).locator('[role="gridcell"]:has(.dp--today)').press('Enter')
+  await button('Apply').and(page.locator(':enabled')).waitFor()
+  await press('Tab')
+  await frames.evaluate(async ({ held, request }) => {
+    window.requestAnimationFrame = request
+    for (const callback of held) callback(performance.now())
+    for (let next = 0; next < 3; next++) await new Promise(requestAnimationFrame)
+  })
+  expect(await focused()).toBe('Clear')
+  await press('Escape')
+})
