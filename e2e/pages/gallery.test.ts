@@ -229,8 +229,13 @@ test.each([
     }
     return Math.min(...times)
   }
-  // The long list is compared with a list of five, which a busy machine slows down as well.
-  expect(await timeToOpen(long)).toBeLessThan(100 + (await timeToOpen(short)))
+  // The long list is compared with a list of five, which a busy machine slows down as well. The median leaves out a
+  // comparison during which the machine became busy.
+  const differences: number[] = []
+  for (let tries = 0; tries < 3; tries++)
+    differences.push((await timeToOpen(long)) - (await timeToOpen(short)))
+  const [, median] = differences.toSorted((one, other) => one - other)
+  expect(median).toBeLessThan(100)
 
   await page.locator(long).click()
   await row.first().waitFor()
