@@ -144,6 +144,7 @@ test('a lost link leaves what the user has made in every store, and a sign-out n
       'filters.tableFilters',
       'attention.receivedAttentionRequests',
       'modals.forwardMessageModalData',
+      'preferences.meeting',
     ]),
   )
   expect(filled()).not.toContain('root.contacts')

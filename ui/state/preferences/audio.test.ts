@@ -26,6 +26,7 @@ async function plugIn(...ids: string[]): Promise<void> {
 
 async function signIn(userId: string): Promise<void> {
   commit('CLEAR_STATE')
+  commit('CLEAR_STATE', 'user')
   session.currentUserId = userId
   await dispatch('preferences/init')
   await plugIn('default', 'usb')
