@@ -173,6 +173,7 @@ export const rootEnds: Ends<RootState> = {
   conversationsSidebarFilter: 'user',
   conversationsSidebarSearchTab: 'user',
   corvaneInfo: 'user',
+  notifications: 'user',
   callerIDPrefix: 'user',
   callerIDType: 'user',
   callerIdState: 'user',
