@@ -34,6 +34,7 @@ export const callmanager = {
   ends: {
     rest: 'user',
     callSessions: 'link',
+    callSessionsLoaded: 'link',
     activeCallContactData: 'link',
     selectedOngoingCallParticipants: 'link',
   },
