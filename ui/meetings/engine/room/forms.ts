@@ -13,6 +13,7 @@ export const joinAnswer: Form = { lists: { peers: peer } }
 export const notices: Readonly<Record<keyof RoomNotices, Form>> = {
   newPeer: peer,
   peerClosed: { texts: ['name'] },
+  producerClosed: {},
   newConsumer: { texts: ['peerName'] },
   consumerClosed: {},
   consumerPaused: {},
