@@ -30,7 +30,6 @@ export function logout(): void {
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),
-    () => desktopAPI?.forgetSignOns(),
     () => engine('updates').stopQelmUpdatePolling(),
     agentLogout,
     () => engine('meetings').leaveServices(),
