@@ -28,6 +28,7 @@ const listed = () => store.getters['sms/getFilteredSessions'].map(({ id }) => id
 beforeEach(async () => {
   await loadPhoneNumberFormats()
   reach('link')
+  reach('user')
   const now = 1_700_000_000_000_000_000n
   commit('sms/UPDATE_SESSIONS', [
     record('a', 'A', now),
