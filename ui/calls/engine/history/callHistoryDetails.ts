@@ -9,7 +9,7 @@ interface CallHistoryDetailsState {
 }
 
 export const useCallHistoryDetailsStore = defineStore('callHistoryDetails', {
-  ends: 'link',
+  ends: 'user',
   state: (): CallHistoryDetailsState => ({ selectedItem: null, selectTrigger: 0 }),
   actions: {
     selectItem(item: CallHistoryItem) {
