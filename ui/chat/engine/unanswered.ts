@@ -72,6 +72,7 @@ export function markAnswered(kind: Kind, ...ids: string[]): void {
 export const markLost = (kind: Kind, id: string): unknown => underWay().delete(keyOf({ kind, id }))
 
 export function markRefused(kind: Kind, id: string): void {
+  markLost(kind, id)
   write(read().map((entry) => (keyOf(entry) === keyOf({ kind, id }) ? { ...entry, isRefused: true } : entry)))
 }
 
