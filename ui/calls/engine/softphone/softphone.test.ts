@@ -206,8 +206,9 @@ test.each([
   ['ends with a sign-out', () => softphone.forceTeardown(), [], []],
 ])('a call that comes before the softphone is up %s', async (_, meanwhile, numbers, toasts) => {
   softphone.forceTeardown()
-  softphone.authSIP({ extension: '101', name: '' }, 'secret')
+  softphone.initializeEventListeners()
   softphone.inviteSIP({ number: '555' })
+  softphone.authSIP({ extension: '101', name: '' }, 'secret')
   meanwhile()
   await phone.wait()
   await phone.wait(60_000)
