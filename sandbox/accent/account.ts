@@ -18,6 +18,7 @@ import {
   withoutEmpty,
   type Fields,
 } from './fields.ts'
+import { manners } from './manners.ts'
 import { flag, id, request, text, type RequestForms } from './requests.ts'
 
 const presence = all(
@@ -88,6 +89,8 @@ export const accountForms: Record<string, (frame: Fields) => void> = {
   [AccountEvents.CALLER_ID]: asText('block', 'next'),
   [AccountEvents.ATTENTION_ASKED]: asNumber('from'),
 }
+
+export const accountManners = manners({})
 
 const folder = z.literal(['urgent', 'new', 'old'])
 const ofVoicemail = { file_name: id, folder }

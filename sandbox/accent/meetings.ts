@@ -20,6 +20,7 @@ import {
   withoutEmpty,
   type Fields,
 } from './fields.ts'
+import { manners } from './manners.ts'
 import { flag, id, text, texts, utc } from './requests.ts'
 
 /** The reply has an `action_id` even where the request had none. */
@@ -74,6 +75,8 @@ export const meetingForms: Partial<
   updateEvent: inside('payload', asSwitch('is_public'), asText('duration')),
   deleteParticipantEvent: asNumber('extension'),
 }
+
+export const meetingManners = manners({})
 
 const audio = all(asDigit('audio', 'mute', 'talking'), asNumber('num'))
 
