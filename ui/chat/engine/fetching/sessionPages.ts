@@ -6,7 +6,7 @@ import { emitter } from '#ui/chat/engine/emitter.ts'
 import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
 import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
-import { unsentIn } from '#ui/chat/engine/outgoing.ts'
+import { showAsLast, unsentIn } from '#ui/chat/engine/outgoing.ts'
 import { fetchMessages, sendMessageDeliveredList } from '#ui/chat/engine/senders.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -127,6 +127,9 @@ export async function handleMessagesFetched(
       () => false,
     ))
   const page = messages.toSorted((a, b) => Number(b.timestamp - a.timestamp))
+  const newest = page.find(({ deleted }) => !deleted)
+  // A group to which the user was just added would not be listed if the server's record of it names no last message.
+  if (newest && !heldSession(sessionId)?.message) showAsLast(newest)
   if (actionId === ChatActionIds.FETCH) {
     if (isStored) await messageSendDeliveredList(db, sessionId, messages)
     await showNewest(db, sessionId, page)
