@@ -215,8 +215,9 @@ test('after a refused synchronisation chat works by itself; a mention breaks a m
   chat.slowFiles(20_000)
   await download.click()
   await cancel()
+  const begun = page.waitForRequest((request) => request.url().includes('/fss/file'))
   await download.click()
-  await progress.and(page.locator(':not([aria-valuenow="0"])')).waitFor()
+  await begun
   const msg_ids = [chat.sessionsOf('nora')[0]?.message?.id]
   const cancelled = page.waitForEvent('requestfailed', (request) => request.url().includes('/fss/file'))
   chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id: 'group-1', msg_ids, for_everyone: true })

@@ -93,7 +93,9 @@ export class FileService {
         else stream.close()
       },
     })
-    return new Response(body, { headers: { 'Content-Length': String(bytes.length) } })
+    return new Response(body, {
+      headers: hasAccent() ? {} : { 'Content-Length': String(bytes.length) },
+    })
   }
 
   async #store({ body }: Request, name: string, kind?: string): Promise<Response> {

@@ -115,7 +115,9 @@ function handlersOf(pbx: Pbx, server: SmsServer): Handlers {
     sms_message_updates(request, person) {
       const { id, messages } = conversationOf(request, person)
       const { timestamp: cursor } = since.parse(request)
-      const changed = messages.filter(({ changedAt }) => changedAt > cursor)
+      const changed = messages.filter(
+        ({ changedAt, timestamp }) => changedAt > cursor || (timestamp === cursor && hasAccent()),
+      )
       const older = changed.filter(({ timestamp }) => timestamp <= cursor).length
       return {
         session_id: id,
