@@ -12,6 +12,8 @@ import {
   inside,
   isFields,
   oneAsRecord,
+  recordsOf,
+  without,
   withoutEmpty,
   type Fields,
 } from './fields.ts'
@@ -36,18 +38,25 @@ const field = all(
 
 /** A record has its lists of one as single records, and each number, switch and text in the other of its two forms. */
 function record(values: Fields): void {
-  asNumber('id')(values)
+  all(asNumber('id'), without('record_url'))(values)
   for (const [name, value] of Object.entries(values)) {
     if (Array.isArray(value) && value.every(isFields)) oneAsRecord(name)(values)
     else if (name !== 'id') switches(name)(values)
   }
 }
 
+/** Several records aren't marked as unlinked: only one can be linked. Where there is none, the answer is empty. */
+function found(answer: Fields): void {
+  if (recordsOf(answer.objects).length > 1) inside('objects', without('unlinked'))(answer)
+  list('objects', hit)(answer)
+  if (!answer.objects) for (const name of Object.keys(answer)) Reflect.deleteProperty(answer, name)
+}
+
 /** By resource, what gives an answer its second form. The answer stands in the field `answer`. */
 const forms: Record<string, (holder: Fields) => void> = {
   [CrmResource.INTEGRATIONS]: list('answer'),
   [CrmResource.DESCRIBE]: list('answer', list('fields', field)),
-  [CrmResource.LINK]: inside('answer', list('objects', hit)),
+  [CrmResource.LINK]: inside('answer', found),
   [CrmResource.SEARCH]: list('answer', hit),
   [CrmResource.ASSOCIATIONS]: list('answer', asNumber('id')),
   [CrmResource.OBJECTS]: inside('answer', record),

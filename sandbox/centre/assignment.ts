@@ -7,6 +7,7 @@ import {
   OmniTicketStatus,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import { Refusal } from '#sandbox/server/refusal.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import { newMessage, type Conversation } from './conversation.ts'
@@ -15,6 +16,8 @@ import { lastMessageOf, toTicket, unreadBy } from './views.ts'
 
 /** After this time, a live chat ends though its customer hasn't answered the question at its end. */
 const SURVEY_MS = 60_000
+/** The same in other channels, where some services ask as well. */
+const SHORT_SURVEY_MS = 50
 
 export function assign(
   centre: Centre,
@@ -29,8 +32,19 @@ export function assign(
   centre.tell('ticket_assigned', { ticket_id: conversation.id, agent_id: agentId }, (link) =>
     centre.sees(link, conversation),
   )
+  welcome(centre, conversation, agentId)
   addEvent(centre, conversation, { name: OmniChatRoomEvent.ASSIGNED, type, agent_id: agentId })
   centre.changed()
+}
+
+/** Some services tell an agent of a conversation that is theirs as if it were new. */
+function welcome(centre: Centre, conversation: Conversation, agentId: string): void {
+  if (!hasAccent()) return
+  centre.tell(
+    'added_into_ticket',
+    ({ agent }) => toTicket(conversation, agent.id),
+    ({ agent }) => agent.id === agentId,
+  )
 }
 
 /** Hands a conversation to a queue, and there to an agent where one is named. */
@@ -94,6 +108,12 @@ function hand(
     }),
     (link) => before.has(link) || centre.sees(link, conversation),
   )
+  if (hasAccent()) {
+    centre.tell('removed_from_chat', { ticket_id }, ({ agent }) => agent.id === from_agent_id)
+    const hasGained = (link: OmniLink) => !before.has(link) && centre.sees(link, conversation)
+    centre.tell('add_ticket', ({ agent }) => toTicket(conversation, agent.id), hasGained)
+  }
+  welcome(centre, conversation, agentId)
   const hasLost = (link: OmniLink) => before.has(link) && !centre.sees(link, conversation)
   centre.tell('remove_ticket', { ticket_id }, hasLost)
   centre.changed()
@@ -152,7 +172,9 @@ export function changeStatus(
 export function close(centre: Centre, conversation: Conversation, by: string): void {
   const isAsked = conversation.closer !== ''
   conversation.closer = by
-  if (conversation.channel !== OmniChannel.LIVECHAT || isAsked) {
+  const isChat = conversation.channel === OmniChannel.LIVECHAT
+  const isToAsk = isChat || (hasAccent() && conversation.channel !== OmniChannel.EMAIL)
+  if (!isToAsk || isAsked) {
     end(centre, conversation)
     return
   }
@@ -160,7 +182,7 @@ export function close(centre: Centre, conversation: Conversation, by: string): v
   const question = newMessage(conversation, MessageSenderType.BOT, { message, survey: true }, centre.now())
   conversation.messages.push(question)
   pass(centre, conversation, question)
-  setTimeout(() => end(centre, conversation), SURVEY_MS).unref()
+  setTimeout(() => end(centre, conversation), isChat ? SURVEY_MS : SHORT_SURVEY_MS).unref()
 }
 
 /** Ends a conversation and moves it to the archive. */
@@ -170,6 +192,10 @@ export function end(centre: Centre, conversation: Conversation): void {
   addEvent(centre, conversation, { name: OmniChatRoomEvent.CONVERSATION_FINISHED })
   Object.assign(conversation, { status: OmniTicketStatus.CLOSED, closed: centre.now() })
   centre.archive.add(conversation)
+  if (hasAccent())
+    centre.tell('ticket_status_changed', { ticket_id, status: conversation.status }, (link) =>
+      centre.sees(link, conversation),
+    )
   centre.tell('ticket_closed', { ticket_id, closer }, (link) => centre.sees(link, conversation))
   centre.changed()
 }

@@ -7,6 +7,7 @@ import {
   type OmniRoomEventRecord,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import {
   escapeText,
@@ -20,7 +21,7 @@ import {
   type Written,
 } from './conversation.ts'
 
-const DELIVERY_MS = 100
+const DELIVERY_MS = 50
 const READING_MS = 400
 /** A day in nanoseconds, in which messages have their times. */
 const DAY = 24 * 3600e9
@@ -29,7 +30,12 @@ const DAY = 24 * 3600e9
 export function addEvent(centre: Centre, conversation: Conversation, info: OmniRoomEventRecord): void {
   const message = newEvent(info, centre.now())
   conversation.messages.push(message)
-  centre.tell('chat_room_event', { ticket_id: conversation.id, msg_id: message.id, info }, ({ agent }) =>
+  tellOfEvent(centre, conversation, message)
+}
+
+export function tellOfEvent(centre: Centre, conversation: Conversation, { id, event }: Message): void {
+  if (!event) return
+  centre.tell('chat_room_event', { ticket_id: conversation.id, msg_id: id, info: event }, ({ agent }) =>
     centre.takesPart(agent.id, conversation),
   )
 }
@@ -51,13 +57,15 @@ export function send(
   setImmediate(() => carry(centre, conversation, message))
 }
 
-/** Passes a message on to everybody who takes part, but for the link from which it came. */
+/** Passes a message on to everybody who takes part, but for the link from which it came. Some services tell that, too. */
 export function pass(centre: Centre, conversation: Conversation, message: Message, from?: OmniLink): void {
   const ticket_id = conversation.id
   const { id: msg_id, content_type: type, survey, private: isPrivate, metadata } = message
   const sender = senderOf(message)
   const isOwn = ({ agent }: OmniLink) => agent.id === sender
-  const isOther = (link: OmniLink) => !isOwn(link) && centre.takesPart(link.agent.id, conversation)
+  const isOther = (link: OmniLink) =>
+    (hasAccent() ? !isOwn(link) || link === from : !isOwn(link)) &&
+    centre.takesPart(link.agent.id, conversation)
   const common = {
     ticket_id,
     msg_id,

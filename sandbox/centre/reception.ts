@@ -1,5 +1,6 @@
 // Where customers come in: what they write opens a conversation or goes on in one.
 import { OmniChatRoomEvent, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import { changeStatus, end } from './assignment.ts'
 import type { Centre } from './centre.ts'
 import {
@@ -11,7 +12,7 @@ import {
   type Conversation,
   type Written,
 } from './conversation.ts'
-import { addEvent, pass } from './dialogue.ts'
+import { addEvent, pass, tellOfEvent } from './dialogue.ts'
 import { toTicket } from './views.ts'
 
 function begin(centre: Centre, beginning: Beginning): Conversation {
@@ -39,13 +40,19 @@ export function receive(centre: Centre, beginning: Beginning, written: Written):
   }
   const conversation = begin(centre, beginning)
   conversation.subject = written.metadata?.subject ?? ''
-  conversation.messages.push(newMessage(conversation, '', written, centre.now()))
+  const { messages } = conversation
+  messages.push(newMessage(conversation, '', written, centre.now()))
   centre.conversations.set(conversation.id, conversation)
   centre.tell(
     'ticket_created',
     ({ agent }) => toTicket(conversation, agent.id),
     (link) => centre.sees(link, conversation),
   )
+  // Some services tell the beginning once more, piece by piece.
+  if (hasAccent())
+    for (const message of messages)
+      if (message.event) tellOfEvent(centre, conversation, message)
+      else pass(centre, conversation, message)
   centre.changed()
   return conversation
 }

@@ -156,7 +156,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   start(meeting: StoredMeeting, by?: MeetingLink): void {
     meeting.status = MeetingStatus.STARTED
     this.tell(meeting, 'startEvent', { id: meeting.id }, by)
-    const others = meeting.participants.filter(({ extension }) => extension !== by?.person.extension)
+    const others = meeting.participants.filter(
+      ({ extension }) => hasAccent() || extension !== by?.person.extension,
+    )
     this.call(
       meeting,
       others.flatMap(({ extension }) => extension ?? []),

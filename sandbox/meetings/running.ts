@@ -108,7 +108,7 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
 
   /** The sandbox plays somebody from now on, or plays them differently. */
   act(attendee: Attendee, change: Partial<Acting> = {}): void {
-    if (!attendee.acting) attendee.audio = { audio: true, mute: false, talking: false }
+    const hasCome = !attendee.acting
     attendee.acting = {
       film: filmFor(attendee.person?.extension, this.attendees.size),
       hasCamera: true,
@@ -117,6 +117,7 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
       ...change,
     }
     this.emit('acted', attendee)
+    if (hasCome) this.setAudio(attendee, { audio: true, mute: false, talking: false })
   }
 
   /** Lets somebody go whom the sandbox plays. */

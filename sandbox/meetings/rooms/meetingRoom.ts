@@ -6,9 +6,11 @@ import {
   type ScreenEvent,
 } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import { Presenter } from '#sandbox/meetings/desktop/presenter.ts'
 import type { Attendee, RunningMeeting } from '#sandbox/meetings/running.ts'
 import { FilmPlayer } from './film.ts'
+import { filmFor } from './filmed.ts'
 import { Producer, type Source } from './producer.ts'
 import { Room, type RoomPeer } from './room.ts'
 
@@ -24,7 +26,10 @@ export class MeetingRoom extends Room {
     this.running = running
     this.#kind = kind
     const mixer = `${MEETING_SIP_PREFIX}${running.meeting.number}`
-    this.add(makePeer(mixer, () => ({ displayName: mixer })))
+    const mixing = makePeer(mixer, () => ({ displayName: mixer }))
+    this.add(mixing)
+    // Some mixers also send pictures, which are nobody's.
+    if (hasAccent()) this.#show(mixing, filmFor(undefined, 0))
     for (const attendee of running.attendees.values()) this.#play(attendee)
     running.on('acted', (attendee) => this.#play(attendee))
     running.on('removed', ({ uuid }) => this.peers.get(uuid)?.close?.(ROOM_CLOSED_FOR_GOOD))
@@ -35,9 +40,9 @@ export class MeetingRoom extends Room {
     if (kind === 'webcam') this.#tellOfPeople()
   }
 
-  /** Tells somebody who has just come, or come back, what the others were told before. */
+  /** Tells somebody who has just come, or come back, what the others were told before. Not every room does. */
   brief(peer: RoomPeer): void {
-    if (this.#kind === 'screen') return
+    if (this.#kind === 'screen' || hasAccent()) return
     const { attendees, recorders } = this.running
     for (const { uuid, record } of attendees.values())
       if (record.role > Role.REGULAR) peer.notify?.('updateParticipant', { uuid, role: record.role })
@@ -65,9 +70,12 @@ export class MeetingRoom extends Room {
 
   #tellOfPeople(): void {
     const { running } = this
-    // Who has muted somebody is told only once, as it happens.
+    // Who has muted somebody is told only once, as it happens, or for as long as it lasts.
     running.on('audio', ({ uuid, audio }, { muted_by }) =>
-      this.tell('peerAudioStatus', { peerName: uuid, status: { ...audio, muted_by } }),
+      this.tell('peerAudioStatus', {
+        peerName: uuid,
+        status: hasAccent() ? audio : { ...audio, muted_by },
+      }),
     )
     running.on('role', ({ uuid, record }) => this.tell('updateParticipant', { uuid, role: record.role }))
     running.on('recorders', () => this.tell('recordersList', { recorders: running.recorders }))
@@ -91,9 +99,13 @@ export class MeetingRoom extends Room {
     const [shown] = peer.producers.values()
     const isShown = this.#kind === 'webcam' ? acting.hasCamera : acting.sharesScreen
     if (shown && !isShown) this.unpublish(shown)
-    if (shown || !isShown) return
+    if (!shown && isShown) this.#show(peer, acting.film)
+  }
+
+  /** Begins to send a film, or a desktop in the room for shared screens. */
+  #show(peer: RoomPeer, film: string): void {
     const source: Source =
-      this.#kind === 'webcam' ? new FilmPlayer(acting.film, () => producer) : new Presenter(() => producer)
+      this.#kind === 'webcam' ? new FilmPlayer(film, () => producer) : new Presenter(() => producer)
     const producer = new Producer(peer, source, { id: 1, appData: { source: this.#kind } })
     this.publish(producer)
   }

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { JOIN_SERVICE_PATH, ORGANIZER_IS_MISSING } from '#ui/meetings/media.wire.ts'
 import { MeetingStatus, type OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import {
   dialInNumbers,
   isIn,
@@ -93,7 +94,9 @@ export function joinService(pbx: Pbx): Service {
         const running = meetings.running(meeting.id)
         if (running) {
           const guest = running.admitGuest(email)
-          meetings.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload: [guest.record] })
+          // Some servers tell only of those who were asked to come.
+          if (!hasAccent())
+            meetings.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload: [guest.record] })
           return Response.json({ ...describe(pbx, running, guest, address), is_external: true })
         }
         const { name, description, utc_date_time } = meeting

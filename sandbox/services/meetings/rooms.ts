@@ -4,7 +4,7 @@ import { ROOM_CLOSED_FOR_GOOD, RoomMethod, type ScreenEvent } from '#ui/meetings
 import type { RoomResponseFrame } from '#ui/meetings/room.wire.ts'
 import { hasAccent } from '#sandbox/accent/accent.ts'
 import type { Fields } from '#sandbox/accent/fields.ts'
-import { roomForms } from '#sandbox/accent/meetings.ts'
+import { roomForms, roomManners } from '#sandbox/accent/meetings.ts'
 import { MeetingPath } from '#sandbox/meetings/paths.ts'
 import { RoomClient } from '#sandbox/meetings/rooms/client.ts'
 import type { MeetingRoom, RoomKind } from '#sandbox/meetings/rooms/meetingRoom.ts'
@@ -54,11 +54,11 @@ export function meetingRooms(pbx: Pbx): Service {
   return { sockets: { [MeetingPath.ROOM]: serve('webcam'), [MeetingPath.SCREENS]: serve('screen') } }
 }
 
-/** Gives a notice its second form. It is a copy, since the others get the same data. */
-function inOtherForm(method: keyof typeof roomForms, data: object): object {
-  if (!hasAccent()) return data
+/** Gives a notice or an answer its second form. It is a copy, since the others get the same data. */
+function inOtherForm(method: string, data: unknown): object {
+  if (!hasAccent()) return data as object
   const fields = structuredClone(data) as Fields
-  roomForms[method]?.(fields)
+  roomForms[method as keyof typeof roomForms]?.(fields)
   return fields
 }
 
@@ -72,16 +72,13 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
   const client = new RoomClient(room, pbx.meetings.network, {
     name: attendee.uuid,
     describe: () => ({ displayName, ...attendee.audio }),
-    notify: (method, data) =>
-      say(
-        {
-          request: true,
-          id: ++said,
-          method: RoomMethod.NOTIFICATION,
-          data: { method, target: 'peer', notification: true, ...inOtherForm(method, data) },
-        },
-        method,
-      ),
+    notify: (method, data) => {
+      const notice = { method, target: 'peer', notification: true, ...inOtherForm(method, data) }
+      const tell = () =>
+        say({ request: true, id: ++said, method: RoomMethod.NOTIFICATION, data: notice }, method)
+      tell()
+      if (hasAccent() && roomManners.twice.has(method)) tell()
+    },
     close: (code) => line.close(code),
   })
 
@@ -114,7 +111,12 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
     const response = await Promise.resolve(data)
       .then((given) => table[data.method]?.(given))
       .then(
-        (result): RoomResponseFrame => ({ response: true, id, ok: true, data: result ?? {} }),
+        (result): RoomResponseFrame => ({
+          response: true,
+          id,
+          ok: true,
+          data: inOtherForm(data.method, result ?? {}),
+        }),
         (error: unknown): RoomResponseFrame => ({
           response: true,
           id,
