@@ -212,13 +212,16 @@ test('a sending number is changed, filtered by and lost; a read-only user cannot
   const { page, email } = await stage.client('nora')
   await openSmsTab(page)
   await openConversation(page, 'Mateus Carvalho')
+  await composer(page).fill('From the team')
   await press(page, 'Send from another number')
   await dialog(page).getByRole('radio', { name: 'Sales line' }).check()
   expect(await violations(page)).toEqual([])
   await press(dialog(page), 'Continue')
   await page.locator('.composer').getByText('Sales line').waitFor()
-  await send(page, 'From the team')
-  await expect.poll(() => sms.messagesWith(MATEUS, smsLines.sales.number)).toHaveLength(1)
+  await press(page, 'Send SMS')
+  await expect
+    .poll(() => sms.messagesWith(MATEUS, smsLines.sales.number))
+    .toMatchObject([{ message: 'From the team' }])
 
   await press(page, 'Filter by sending number')
   await page.getByRole('menuitemcheckbox', { name: 'Sales line' }).press('Space')

@@ -35,6 +35,14 @@ export function draftOf(sessionId: string): SmsDraftMessage {
   return draftOf(sessionId)
 }
 
+/** Takes what is written in one conversation to another one, unless something waits there. */
+export function moveDraft(from: string, to: string): void {
+  const [written, waiting] = [draftOf(from), draftOf(to)]
+  if (written === waiting || waiting.content || waiting.files.length > 0) return
+  Object.assign(waiting, written)
+  Object.assign(written, new SmsDraftMessage())
+}
+
 export const remainingMmsSpace = (files: readonly File[]): number =>
   files.reduce((left, { size }) => left - size, UploadLimit.MMS)
 
