@@ -131,6 +131,14 @@ test('a lost connection comes back by itself, with what has changed and all that
   expect(hangUp).toHaveBeenCalledOnce()
 })
 
+test('a customer who leaves the live chat no longer shows as typing', async () => {
+  await signIn()
+  service.tell('sneak_peek_received', { ticket_id: 'b', text: 'I am' })
+  expect(ticket('b').sneakPeekContent).toBe('I am')
+  service.tell('chat_room_event', { ticket_id: 'b', msg_id: '8', info: { name: 'customer_left_chat' } })
+  expect(ticket('b').sneakPeekContent).toBe('')
+})
+
 test('a conversation that was just being opened as the connection went is read once it is back', async () => {
   await signIn()
   service.answers.get_msg = () => undefined

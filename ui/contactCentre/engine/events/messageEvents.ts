@@ -74,11 +74,14 @@ export const messageEvents: OmniEventHandlers = {
   carbon_copy: (event) =>
     receive(event.ticket_id, (time) => readCarbonCopy(event, useCurrentAgentStore().agentId, time)),
   chat_room_event: ({ ticket_id, msg_id, info }) => {
+    const ticket = useTicketsStore().getTicketById(ticket_id)
+    // Whoever has left sends no more of what they were typing.
+    if (ticket && info.name === OmniChatRoomEvent.CUSTOMER_LEFT_CHAT) ticket.sneakPeekContent = ''
     useTicketsStore().addMessageToTicket(
       ticket_id,
       new TicketMessage({
         id: msg_id,
-        time: timeAfter(useTicketsStore().getTicketById(ticket_id)),
+        time: timeAfter(ticket),
         from: '',
         contentType: OmniContentType.EVENT,
         status: OmniMessageStatus.SENT,
