@@ -68,3 +68,25 @@ test('a shared screen is the large picture in each layout, and the only one wher
   useOwnSideStore().hideCarouselOnScreenShare = false
   expect(currentScene()).toHaveLength(3)
 })
+
+test('a recording shows no picture that stands still, nor what the user does while their shared screen is paused', () => {
+  const film = { id: 'film' } as never
+  participants.addOrUpdateParticipant({ uuid: 'Tomasz', displayName: 'Tomasz', video: film })
+  arrive('Tomasz')
+  const [videoRoom, ownSide, screens] = [useVideoRoomStore(), useOwnSideStore(), useScreensStore()]
+  const films = () => currentScene().map((cell) => cell.film)
+  videoRoom.shown = ['Nora', 'Tomasz']
+  expect(films()).toEqual([null, film, film])
+  ownSide.incomingVideoEnabled = false
+  expect(films()).toEqual([null, null, null])
+  ownSide.incomingVideoEnabled = true
+  videoRoom.shown = ['Nora']
+  expect(films()).toEqual([null, null, null])
+
+  const screen = { id: 'screen' } as never
+  ownSide.hideCarouselOnScreenShare = true
+  screens.ownShare = screen
+  expect(films()).toEqual([screen])
+  screens.isOwnSharePaused = true
+  expect(films()).toEqual([null])
+})

@@ -47,12 +47,16 @@ const participants = useParticipantsStore(pinia)
 const screens = useScreensStore(pinia)
 const videoRoom = useVideoRoomStore(pinia)
 
+/** Gives a camera's picture while it is received. After that it stands still, and the recording would go on showing it. */
+const receivedFilm = ({ uuid, video }: MeetingParticipant) =>
+  ownSide.incomingVideoEnabled && videoRoom.shown.includes(uuid) ? video : null
+
 const personOf = (one: MeetingParticipant) => {
   const isOwn = one === participants.own
   return {
     name: one.displayName,
     label: isOwn ? t('meeting.me') : one.displayName,
-    film: isOwn ? ownSide.ownVideo : one.video,
+    film: isOwn ? ownSide.ownVideo : receivedFilm(one),
   }
 }
 
@@ -84,7 +88,7 @@ function stripOf(people: readonly MeetingParticipant[]): Cell[] {
 }
 
 function mainCell(): Cell {
-  const { received, ownShare, isScreenShared } = screens
+  const { received, ownShare, isOwnSharePaused, isScreenShared } = screens
   const speaker =
     participants.getParticipantById(ownSide.pinnedParticipant) ?? participants.speakers[0] ?? participants.own
   const isWhole = isScreenShared && ownSide.hideCarouselOnScreenShare
@@ -101,7 +105,8 @@ function mainCell(): Cell {
     const { speakers, own } = participants
     const talking = [...speakers, own].find((one) => one?.audioStatus.talking)
     const label = talking ? `${tLabel('meeting.speaking')} ${talking.displayName}` : ''
-    return { ...common, label, film: received ?? ownShare }
+    // What the user does on a paused screen is for nobody else, whoever sees the recording.
+    return { ...common, label, film: received ?? (isOwnSharePaused ? null : ownShare) }
   }
   return { ...common, label: name, film: speaker ? personOf(speaker).film : null }
 }
