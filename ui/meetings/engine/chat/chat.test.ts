@@ -14,6 +14,7 @@ import * as chat from '#ui/meetings/engine/chat/index.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import { MeetingParticipantRole as Role, type OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 class Link extends EventEmitter {
@@ -368,6 +369,15 @@ test('whoever leaves lowers the own hand first, and hears nothing more', async (
   tell('priya', { body: 'late' })
   Link.last.emit('disconnected')
   expect([texts(), store.isConnected]).toEqual([[], true])
+})
+
+test('whoever leaves with one device and goes on with another keeps the hand that is up there', async () => {
+  const videoRoom = useVideoRoomStore()
+  videoRoom.state = VideoRoomStateEnum.CLOSED
+  participants.addOrUpdateParticipant({ uuid: 'own', raisedHand: true })
+  await chat.leave()
+  expect(Link.last.sent).toEqual([])
+  videoRoom.$reset()
 })
 
 test('a photo is asked for only where the meeting keeps them', async () => {

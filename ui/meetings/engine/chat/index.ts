@@ -20,6 +20,7 @@ import { fetchName, fetchPhoto, publishCard } from '#ui/meetings/engine/chat/pho
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import { LowerHandHeaderName, RaiseHandHeaderName, ReactionHeaderName } from '#ui/meetings/media.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
@@ -30,6 +31,7 @@ const MOST_REACTIONS = 5
 
 const chat = useMeetingChatStore(pinia)
 const participants = useParticipantsStore(pinia)
+const videoRoom = useVideoRoomStore(pinia)
 
 let room: ChatRoom | undefined
 /** The id of the message by which the user has last raised or lowered their hand, until the room repeats it. */
@@ -78,7 +80,8 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
 
 export async function leave(): Promise<void> {
   const left = room
-  if (participants.own?.raisedHand) sendRaiseHand(false)
+  // The room of pictures is closed to a user who goes on with another device, where the hand stays up.
+  if (participants.own?.raisedHand && videoRoom.state !== VideoRoomStateEnum.CLOSED) sendRaiseHand(false)
   room = undefined
   await left?.leave()
 }
