@@ -20,6 +20,7 @@ export const ThreadEventsInternal = {
   CREATED: 'thread_created',
   DELETED: 'thread_deleted',
   MESSAGE_DELIVERED: 'thread_message_delivered',
+  MESSAGE_DROPPED: 'thread_message_dropped',
   MESSAGE_LIST_DELIVERED: 'thread_message_list_delivered',
   MESSAGE_RECEIVED: 'thread_message_received',
   MESSAGE_SEEN: 'thread_message_seen',
@@ -102,6 +103,8 @@ export interface ChatApiEvents {
   [ThreadEventsInternal.MESSAGE_RECEIVED]: [received: { message: Message; threadId: string }]
   [ThreadEventsInternal.CARBON_COPY]: [message: Message]
   [ThreadEventsInternal.MESSAGE_DELIVERED]: [event: ReceiptEvent]
+  /** The user has taken back a reply that never left. Gives the thread's newest reply without it. */
+  [ThreadEventsInternal.MESSAGE_DROPPED]: [messageId: string, newest?: Message]
   [ThreadEventsInternal.MESSAGE_LIST_DELIVERED]: [event: ListEvent]
   [ThreadEventsInternal.MESSAGE_SEEN]: [event: ReceiptEvent]
   [ThreadEventsInternal.UNREAD_MESSAGES_DELETED]: [sessionId: string, threadId: string, msgIds: string[]]

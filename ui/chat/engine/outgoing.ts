@@ -2,6 +2,7 @@
 // once, whatever else the engine is busy with; only the local store waits for its turn.
 import { ChatActions, ChatErrorCode, ChatField, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ReceiptEvent } from '#ui/chat/chatEvents.wire.ts'
+import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
@@ -221,7 +222,12 @@ export const isOnItsWay = (id: string): boolean =>
   (chatSyncState.value !== 'synced' && lost('message').some((entry) => entry.id === id && !entry.isRefused))
 
 /** Removes a message that never left, without telling the server. */
-export function messageDrop(id: string): Promise<void> {
+export function messageDrop(id: string, threadId = ''): Promise<void> {
   markAnswered('message', id)
-  return inTurn('a message that is taken back', (db) => db.remove(id))
+  return inTurn('a message that is taken back', async (db) => {
+    await db.remove(id)
+    if (!threadId) return
+    const [newest] = await db.getFromThread(threadId, 1)
+    emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, id, newest)
+  })
 }

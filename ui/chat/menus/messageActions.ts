@@ -68,6 +68,6 @@ export async function handleDelete(message: Message, bus: MessageMenuBus): Promi
   else {
     dropFile(id)
     bus.emit('message-deleted-locally', { sessionId: session_id, msgId: id })
-    await ChatAPI.messageDrop(id)
+    await ChatAPI.messageDrop(id, thread_id)
   }
 }

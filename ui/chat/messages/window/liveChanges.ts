@@ -60,6 +60,10 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent(Threads.MESSAGE_RECEIVED, ({ message }) => showPreview(message))
   onChatEvent(Threads.CARBON_COPY, showPreview)
   onChatEvent(Threads.MESSAGE_SENT, ({ messages: sent }) => showPreview(sent.at(-1)))
+  onChatEvent(Threads.MESSAGE_DROPPED, (id, newest) => {
+    const left = newest ? [watched(newest)] : []
+    messages.value = messages.value.flatMap((message) => (message.id === id ? left : message))
+  })
   // A page waits only a while for the newest reply of each thread, which may then come later than the page. A still
   // newer one may have come meanwhile.
   onChatEvent(Threads.MESSAGES_FETCHED, ({ messages: [reply], threadId, actionId }) => {

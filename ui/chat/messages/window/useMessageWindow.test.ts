@@ -93,6 +93,13 @@ test('a reply that comes after its page shows under its root, but not in place o
       actionId: `${MessageFetchActionIds.FETCH_FOR_CACHE}_m1`,
     })
   expect(ids()).toEqual(['m1', 'newest', 'm2'])
+
+  // One that its writer takes back unsent makes way for the reply before it, and the last one for nothing.
+  const { emitter } = ChatAPI
+  emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, 'newest', message('before', { thread_id: 'm1' }))
+  expect(ids()).toEqual(['m1', 'before', 'm2'])
+  emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, 'before')
+  expect(ids()).toEqual(['m1', 'm2'])
 })
 
 test('a cancelled upload fails without a word, and is sent once when it is tried again', async () => {
