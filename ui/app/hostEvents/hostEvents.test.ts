@@ -22,6 +22,7 @@ import '#ui/state/pinia.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { CallManager, ChatEngine, Integrations } from '#ui/state/engines/ports.ts'
 import { registerEngine, setEngineLoader } from '#ui/state/engines/engines.ts'
+import { NOTIFICATION_CLICK } from '#ui/notifications/engine/customNotification.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
@@ -50,6 +51,13 @@ test('a thread that is opened before the engines are there waits for them', asyn
   )
   push('onOpenThread', { id: 'planning' })
   await vi.waitFor(() => expect(tryToOpenThread).toHaveBeenCalledWith({ id: 'planning' }))
+})
+
+test('an open picture or search makes way for each list that is opened from the tray', async () => {
+  const makeWay = vi.fn()
+  addEventListener(NOTIFICATION_CLICK, makeWay)
+  for (const list of ['DialerTab', 'VoicemailTab', 'MeetingList']) push(`onOpen${list}`)
+  await vi.waitFor(() => expect(makeWay).toHaveBeenCalledTimes(3))
 })
 
 test('the presence that was chosen in the tray goes to the PBX and is remembered, after a reconnect if need be', async () => {
