@@ -1,10 +1,13 @@
 // How calls and chats of one party find together and part again, and the order in which they are listed.
 import '#ui/testing/store.ts'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { heldCall, sipOf } from '#ui/calls/engine/testing/heldCall.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
 import { chat as chatModule } from '#ui/chat/engine/store/chat.store.ts'
 import { sms } from '#ui/sms/engine/sms.store.ts'
@@ -129,4 +132,23 @@ test('the next chat to open is the newest that is neither deleted, empty nor clo
   expect(list().findFirstChatSession('new')?.id).toBe('old')
   localStorage.setItem('closed-conversations-', '["new"]')
   expect(list().findFirstActiveChatSession()?.id).toBe('old')
+})
+
+test('a step back leads past the page of a call that has ended', async () => {
+  const routes = [
+    { name: RouteNames.HOME_CONTACTS, path: '/contacts', component: {} },
+    { name: RouteNames.CONTACT_DETAIL, path: '/contact/:extension', component: {} },
+    { name: RouteNames.VOICE_CALL_HISTORY_ALL, path: '/calls', component: {} },
+  ]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  bindRouter(router)
+  onTestFinished(() => bindRouter(undefined))
+  const leadsTo = (path: string) => vi.waitFor(() => expect(router.currentRoute.value.path).toBe(path))
+  await router.push('/contacts')
+  await router.push('/contact/555')
+  commit('conversationsPushCallSession', call('a', '555'))
+  commit('conversationsDeleteCallSession', { uid: 'a', connectedNum: '555' })
+  await leadsTo('/calls')
+  router.back()
+  await leadsTo('/contacts')
 })

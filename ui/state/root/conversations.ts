@@ -74,9 +74,10 @@ function leavePageOf(entry: Conversation | undefined, number: string | null | un
   if (entry && !entry.chat_session && number) leaveRoute(RouteNames.CONTACT_DETAIL, 'extension', number)
 }
 
+/** The call history takes the page's place, or a step back would lead to it, where it would wait for the call for ever. */
 function leaveRoute(name: string, parameter: string, value: string): void {
   const route = currentRoute()
   const shown: Record<string, unknown> = route?.params ?? {}
   if (route?.name === name && shown[parameter] === value)
-    void openRoute({ name: RouteNames.VOICE_CALL_HISTORY_ALL })
+    void openRoute({ name: RouteNames.VOICE_CALL_HISTORY_ALL, replace: true })
 }
