@@ -50,7 +50,8 @@ test('a dial-out becomes a member in its place, and its late last report brings 
 test('who was removed shows as kicked, and is listed once after coming back', async () => {
   pbx.confJoin(member('102'))
   await dispatch('conferencing/confMarkPendingRemoval', member('102'))
-  pbx.confLeave(member('102'))
+  // Some PBXs report it twice.
+  for (const event of [member('102'), member('102')]) pbx.confLeave(event)
   expect(rows()).toEqual(['102 kicked'])
   pbx.confJoin(member('102', 2))
   expect(rows()).toEqual(['102 present'])

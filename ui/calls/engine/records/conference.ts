@@ -63,7 +63,8 @@ export class Participant {
 
   markLeft(reason: ParticipantLeftReason): void {
     this.setSpeaking(false)
-    this.leftReason = reason
+    // A PBX may report twice that somebody has left, and only the first report knows why.
+    this.leftReason ??= reason
     this.pendingRemoval = false
   }
 }
