@@ -54,6 +54,12 @@ const UNREGISTER_MS = 5000
 /** How often the phone registers anew: a sign-in on another computer removes it at the PBX, which tells nobody. */
 const RENEW_MS = 60_000
 
+/**
+ * After how much of its time a registration is renewed, in percent. Left alone, the library begins with one percent left: where
+ * that is less than a second, a slow answer comes too late, and the softphone is off for a moment.
+ */
+const REFRESHED_AT = 75
+
 export class SipAgent {
   readonly #options: SipAgentOptions
   readonly #userAgent: UserAgent
@@ -179,7 +185,7 @@ export class SipAgent {
   readonly #reportState = (state: RegistererState) => this.#options.onRegistererState?.(state)
 
   #makeRegisterer(): Registerer {
-    return new Registerer(this.#userAgent, { logConfiguration: false })
+    return new Registerer(this.#userAgent, { logConfiguration: false, refreshFrequency: REFRESHED_AT })
   }
 
   #dropRegisterer(): void {
