@@ -48,12 +48,16 @@ type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 const call = (operation: CallOperation): Route =>
   route(callForm, (event: CallEvent) => {
     shortenNames([event])
+    // Some PBXs report the end of a call twice, and it is missed once.
+    const isEnd =
+      operation === 'finishCall' &&
+      engine('callManager').callSessions.some(({ call: { uid } }) => uid === event.uid)
     engine('callManager')[operation](event)
     engine('callPopup').open(event)
     if (!session.currentUserId) return
     saveCallInLocalStorage(event)
     // A call that still rings is not missed yet.
-    if (operation === 'finishCall') incrementMissedCallsInLocalStorage(event)
+    if (isEnd) incrementMissedCallsInLocalStorage(event)
   })
 
 const conference = (
