@@ -76,7 +76,7 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   const { control } = stage.sandbox
   const nora = await Phone.signIn(stage, 'nora')
   await nora.dial('5550408')
-  await soon(async () => (await nora.leftovers()).sounds).toContain('dialtone')
+  await soon(() => control.calls.lastDialled(nora.email)?.number).toBe('5550408')
   await nora.press('Hang up')
   await areAtRest(nora)
   await nora.dial('5550603')

@@ -1,5 +1,7 @@
 // Makes phones ring when a number is called: a colleague's, those of a queue or a ring group, or one outside.
+import { randomUUID } from 'node:crypto'
 import { CallState, Device } from '#ui/session/calls.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import { ivrs } from '#sandbox/company/numberPlan.ts'
 import { troubledNumbers, type Party } from '#sandbox/company/outsiders.ts'
@@ -76,13 +78,18 @@ export function ringPerson(
   { answersItself = false, ...route }: Route,
   waits: boolean,
 ): Leg {
-  const leg = new Leg(exchange, { party: partyOf(person), person, other: from, incoming: 1, ...route })
-  const invitation = { from, uid: leg.uid, answersItself }
-  const { device } = leg
+  const uid = randomUUID()
+  const invitation = { from, uid, answersItself }
+  const { device } = route
   const phones: Phone[] =
     device === Device.DEVICE_DESKPHONE
       ? []
       : exchange.softphonesOf(person).map((at) => Softphone.ring(at, invitation))
+  // In the second way the record names a softphone's part at once. Where several ring, it can name only one.
+  const named = hasAccent() && phones[0]?.sipCallId
+  const details = { ...route.details, uid, ...(named && { sip_call_id: named }) }
+  const party = partyOf(person)
+  const leg = new Leg(exchange, { party, person, other: from, incoming: 1, ...route, details })
   if (person === exchange.pbx.company.echo)
     phones.push(new SimulatedPhone(echoing(), { answersAfter: ECHO_RINGING_MS }))
   else if (!person.lacksDeskPhone && device !== Device.DEVICE_SOFTPHONE)

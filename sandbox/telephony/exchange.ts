@@ -72,6 +72,8 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   readonly customerCalls = new Map<string, string>()
   /** Agents who still have to say how their last call went, by id. No queue rings for them. */
   readonly inWrapUp = new Map<string, NodeJS.Timeout>()
+  /** The calls of these agents, by the same ids. */
+  readonly wrappedUp = new Map<string, Leg>()
   readonly #hints = new Map<Person, { hint: number; since: number }>()
   readonly #startedAt = Date.now()
   readonly #clock = new Clock(() => this.#beat())
@@ -131,13 +133,15 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   }
 
   /** Begins an agent's wrap-up. If it isn't ended in time, the agent gets the next call all the same. */
-  beginWrapUp(agentId: string, longestMs: number): void {
+  beginWrapUp(agentId: string, longestMs: number, leg?: Leg): void {
     clearTimeout(this.inWrapUp.get(agentId))
     this.inWrapUp.set(agentId, setTimeout(() => this.endWrapUp(agentId), longestMs).unref())
+    if (leg) this.wrappedUp.set(agentId, leg)
   }
 
   endWrapUp(agentId: string): void {
     clearTimeout(this.inWrapUp.get(agentId))
+    this.wrappedUp.delete(agentId)
     if (this.inWrapUp.delete(agentId)) this.serveWaiting()
   }
 

@@ -1,5 +1,6 @@
 // The phones of a user that the exchange rings at their own request: to place a call, or to move one.
-import { Device } from '#ui/session/calls.wire.ts'
+import { CallState, Device } from '#ui/session/calls.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import type { Party } from '#sandbox/company/outsiders.ts'
 import { partyOf } from './callees.ts'
@@ -32,10 +33,16 @@ export function callBack(
   other: Party,
   answered: (leg: Leg) => void,
 ): Leg {
-  const leg = new Leg(exchange, { party: partyOf(person), person, other, incoming: 0 })
+  // In the second way the call counts as ringing until the user's own phone has answered.
+  const details = hasAccent() ? { state: CallState.RINGING } : {}
+  const leg = new Leg(exchange, { party: partyOf(person), person, other, incoming: 0, details })
   leg.ring(
     [ringChosen(exchange, person, choice, leg)],
-    () => answered(leg),
+    () => {
+      leg.record.state = CallState.DIALING
+      if (hasAccent()) leg.report('event_call_updated')
+      answered(leg)
+    },
     (cause) => leg.end(cause),
   )
   return leg

@@ -7,6 +7,7 @@ import {
   CallField,
   CallList,
   CallNews,
+  CallState,
   Device,
   SIP_PATH,
   type AsyncReport,
@@ -14,6 +15,7 @@ import {
   type ParkedCallsReply,
 } from '#ui/session/calls.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import { hasAccent } from '#sandbox/accent/accent.ts'
 import type { SignedInClient } from '#sandbox/client.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import { defaultLot, parkingLots } from '#sandbox/company/numberPlan.ts'
@@ -97,6 +99,11 @@ export function calls(pbx: Pbx): Service {
     hint: exchange.hintOf(person),
   })
   exchange.on('phone', (person) => pbx.clients.tell(phoneEvent(person)))
+  /** The second way also lists a call of which an agent still has to say how it went. */
+  const inWrapUp = (person: Person) =>
+    [...exchange.wrappedUp.values()]
+      .filter((leg) => hasAccent() && leg.person === person)
+      .map(({ record }) => ({ ...record, state: CallState.WRAP_UP }))
 
   const withOwnCall =
     (act: (leg: Leg, request: ProxyRequest, client: SignedInClient) => void) =>
@@ -135,7 +142,7 @@ export function calls(pbx: Pbx): Service {
     sockets: { [SIP_PATH]: (line) => serveSoftphone(pbx, line) },
     requests: {
       [CallList.CALLS]: (_, { signIn }): Answer<CallsReply> => ({
-        calls: exchange.legsOf(signIn.person).map(({ record }) => record),
+        calls: [...exchange.legsOf(signIn.person).map(({ record }) => record), ...inWrapUp(signIn.person)],
         conferences: [...exchange.conferences.values()].map(({ record }) => record),
       }),
       [CallList.PARKED]: (): Answer<ParkedCallsReply> => ({

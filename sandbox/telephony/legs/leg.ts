@@ -14,6 +14,8 @@ import {
   type CallStateEvent,
   type ConferenceEvent,
 } from '#ui/session/calls.wire.ts'
+import { speakOfCall } from '#sandbox/accent/accent.ts'
+import type { CallReport } from '#sandbox/accent/calls.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import type { Party } from '#sandbox/company/outsiders.ts'
 import type { Exchange } from '#sandbox/telephony/exchange.ts'
@@ -49,7 +51,7 @@ export interface LegOptions {
   person?: Person
   other: Party
   incoming: 0 | 1
-  details?: Pick<CallRecord, 'agent' | 'erg' | 'did_called'>
+  details?: Partial<Pick<CallRecord, 'uid' | 'state' | 'sip_call_id' | 'agent' | 'erg' | 'did_called'>>
   /** Whether the call stays with the agent after its end, who then says how it went. */
   hasWrapUp?: boolean
   /** The kind of phone that rings for it; without it all do. */
@@ -224,7 +226,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   }
 
   report(event: CallEvent['event']): void {
-    this.tell({ type: 'event', event, ...this.record })
+    this.#report({ type: 'event', event, ...this.record })
   }
 
   /** Tells the user's clients. What their phone shows to colleagues may have changed at the same time. */
@@ -232,6 +234,10 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     if (!this.person) return
     this.#exchange.pbx.clients.tell(event, this.person)
     this.#exchange.showPhone(this.person)
+  }
+
+  #report(report: CallReport): void {
+    for (const each of speakOfCall(report, this.record)) this.tell(each)
   }
 
   /**
@@ -249,8 +255,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   #beginWrapUp(): void {
     const { uid, record, isAttended } = this
     const agentId = record.agent?.id
-    if (agentId) this.#exchange.beginWrapUp(agentId, isAttended ? WRAP_UP_MS : SIMULATED_WRAP_UP_MS)
-    this.tell({ type: 'event', event: CallNews.STATE, uid, callState: CallState.WRAP_UP })
+    if (agentId) this.#exchange.beginWrapUp(agentId, isAttended ? WRAP_UP_MS : SIMULATED_WRAP_UP_MS, this)
+    this.#report({ type: 'event', event: CallNews.STATE, uid, callState: CallState.WRAP_UP })
   }
 
   #use(phone: Phone): void {

@@ -10,6 +10,12 @@ export interface Voice {
 
 export const silent: Voice = { speak: () => undefined }
 
+/** One frame of the tone that a caller hears while the other phone rings. It repeats without a seam. */
+export const ringTone = Int16Array.from(
+  { length: FRAME_SAMPLES },
+  (_, index) => 9000 * Math.sin((2 * Math.PI * 450 * index) / SAMPLE_RATE),
+)
+
 /** A voice that talks without end. The same speaker always sounds the same. */
 export function talking(speaker: string): Voice {
   let speech: Int16Array | undefined

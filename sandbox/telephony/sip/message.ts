@@ -48,17 +48,23 @@ export class SipMessage {
 const REASONS = {
   100: 'Trying',
   180: 'Ringing',
+  183: 'Session Progress',
   200: 'OK',
   401: 'Unauthorized',
   403: 'Forbidden',
   404: 'Not Found',
   405: 'Method Not Allowed',
+  407: 'Proxy Authentication Required',
+  408: 'Request Timeout',
   480: 'Temporarily Unavailable',
   481: 'Call/Transaction Does Not Exist',
   486: 'Busy Here',
   487: 'Request Terminated',
   488: 'Not Acceptable Here',
+  491: 'Request Pending',
   503: 'Service Unavailable',
+  504: 'Server Time-out',
+  600: 'Busy Everywhere',
   603: 'Decline',
 }
 export type Status = keyof typeof REASONS
@@ -67,6 +73,27 @@ export interface Content {
   headers?: Headers
   sdp?: string
 }
+
+/** The name under which the PBX speaks SIP. */
+export const HOST = 'pbx.invalid'
+export const CONTACT: Headers[number] = ['Contact', `<sip:pbx@${HOST};transport=ws>`]
+
+export interface Dialog {
+  callId: string
+  /** The values of "From" and "To" in the PBX's requests. */
+  local: string
+  remote: string
+}
+
+/** What each of the PBX's requests begins with. */
+export const headOf = ({ callId, local, remote }: Dialog, branch: string, sequence: string): Headers => [
+  ['Via', `SIP/2.0/WSS ${HOST};branch=z9hG4bK${branch}`],
+  ['Max-Forwards', '70'],
+  ['From', local],
+  ['To', remote],
+  ['Call-ID', callId],
+  ['CSeq', sequence],
+]
 
 export function formatRequest(method: string, uri: string, content: Content): string {
   return format(`${method} ${uri} SIP/2.0`, content)

@@ -2,6 +2,7 @@
 import type { Person } from '#sandbox/company/company.ts'
 import type { Pbx } from '#sandbox/pbx.ts'
 import type { Line } from '#sandbox/server/line.ts'
+import { asksAsProxy, askedOfPhones, sipRegistration } from '#sandbox/accent/sip.ts'
 import { settingsOf } from '#sandbox/services/company/configuration.ts'
 import { ringLate } from '#sandbox/telephony/callees.ts'
 import { placeCall } from '#sandbox/telephony/dialPlan.ts'
@@ -9,8 +10,6 @@ import type { SipConnection } from './connection.ts'
 import { parameterIn, uriIn, userIn, type SipMessage } from './message.ts'
 import { serveSip } from './serving.ts'
 import { Softphone } from './softphone.ts'
-
-const REGISTRATION_SECONDS = 600
 
 export function serveSoftphone(pbx: Pbx, line: Line): void {
   const { exchange } = pbx
@@ -40,17 +39,19 @@ function register(pbx: Pbx, connection: SipConnection, request: SipMessage): voi
   else if (isLeaving) connection.binding = undefined
   else connection.binding = { contact: uriIn(contact), deviceId: parameterIn(contact, 'varnokId') ?? '' }
 
-  const bound = connection.binding && `<${connection.binding.contact}>;expires=${REGISTRATION_SECONDS}`
-  connection.respond(request, 200, { headers: bound ? [['Contact', bound]] : [] })
+  const { binding } = connection
+  connection.respond(request, 200, { headers: binding ? sipRegistration(binding.contact) : [] })
   pbx.exchange.showPhone(person)
-  if (!bound || wasBound) return
+  if (!binding || wasBound) return
+  for (const method of askedOfPhones()) connection.ask(method, binding.contact)
   for (const { phone } of pbx.exchange.legsOf(person))
     if (phone instanceof Softphone) phone.follow(connection)
   ringLate(pbx.exchange, connection, person)
 }
 
 function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void {
-  const person = connection.person ?? authenticate(pbx, connection, invite)
+  const isKnown = connection.person && !asksAsProxy(invite.method)
+  const person = isKnown ? connection.person : authenticate(pbx, connection, invite)
   if (!person) return
   const location = {
     addressId: invite.header('Emergency-Address-ID'),

@@ -1,13 +1,23 @@
 // One call on a softphone: its SIP dialog and its audio.
 import { randomUUID } from 'node:crypto'
+import { askedInCalls, ringsAsSound, sipRefusal } from '#sandbox/accent/sip.ts'
 import type { Party } from '#sandbox/company/outsiders.ts'
 import { Cause, Phone } from '#sandbox/telephony/legs/phone.ts'
 import { AudioLink } from '#sandbox/telephony/media/audioLink.ts'
+import { ringTone } from '#sandbox/telephony/media/voices.ts'
 import type { SipConnection } from './connection.ts'
-import { hostIn, uriIn, type Content, type Headers, type SipMessage } from './message.ts'
-
-const HOST = 'pbx.invalid'
-const CONTACT: Headers[number] = ['Contact', `<sip:pbx@${HOST};transport=ws>`]
+import {
+  CONTACT,
+  headOf,
+  HOST,
+  hostIn,
+  uriIn,
+  userIn,
+  type Content,
+  type Dialog,
+  type Headers,
+  type SipMessage,
+} from './message.ts'
 
 /** How long a call outlasts its connection: its user may come back and hang it up. */
 const ORPHAN_MS = 60_000
@@ -15,11 +25,7 @@ const ORPHAN_MS = 60_000
 const OPPOSITE_DIRECTIONS: Record<string, string> = { sendonly: 'recvonly', recvonly: 'sendonly' }
 const DIRECTION = /^a=(sendrecv|sendonly|recvonly|inactive)/gm
 
-interface Dialog {
-  callId: string
-  /** The values of "From" and "To" in the PBX's requests. */
-  local: string
-  remote: string
+interface CallDialog extends Dialog {
   /** The address to which the PBX's requests go. */
   target: string
 }
@@ -34,7 +40,7 @@ export interface Invitation {
 export class Softphone extends Phone {
   override readonly sipCallId: string
   #connection: SipConnection
-  readonly #dialog: Dialog
+  readonly #dialog: CallDialog
   /** The phone's own request, if the call was placed on it. */
   readonly #placed: SipMessage | undefined
   /** The transaction of the PBX's INVITE. Its CANCEL, and the ACK of a refusal, have the same. */
@@ -44,6 +50,10 @@ export class Softphone extends Phone {
   #audio: AudioLink | undefined
   #description = ''
   #orphanTimer: NodeJS.Timeout | undefined
+  #ringsAsSound = false
+  #wasAsked = false
+  /** The transaction in which the phone has to describe its sound anew, until it has. */
+  #openQuestion: string | undefined
 
   /** Takes a call that the user places. It is handed on to `route` when it can be answered without waiting. */
   static takeCall(connection: SipConnection, invite: SipMessage, route: (phone: Phone) => void): void {
@@ -79,7 +89,7 @@ export class Softphone extends Phone {
     return phone
   }
 
-  private constructor(connection: SipConnection, dialog: Dialog, placed?: SipMessage) {
+  private constructor(connection: SipConnection, dialog: CallDialog, placed?: SipMessage) {
     super()
     this.sipCallId = dialog.callId
     this.#connection = connection
@@ -89,8 +99,11 @@ export class Softphone extends Phone {
   }
 
   override ringBack(): void {
-    if (this.#placed && this.#state === 'ringing')
-      this.#connection.respond(this.#placed, 180, { headers: [CONTACT] })
+    const placed = this.#placed
+    if (!placed || this.#state !== 'ringing') return
+    this.#ringsAsSound = ringsAsSound(userIn(placed.uri))
+    if (!this.#ringsAsSound) this.#connection.respond(placed, 180, { headers: [CONTACT] })
+    else this.#connection.respond(placed, 183, { headers: [CONTACT], sdp: this.#description })
   }
 
   override connect(): void {
@@ -105,7 +118,7 @@ export class Softphone extends Phone {
     const isCancelled = state === 'ringing' && !this.#placed
     if (isCancelled) this.#request('CANCEL', this.#branch)
     else if (state === 'up') this.#sayGoodbye()
-    else if (this.#placed) this.#connection.respond(this.#placed, status)
+    else if (this.#placed) this.#connection.respond(this.#placed, sipRefusal(status))
     this.#close()
     // After a CANCEL, the phone still answers the INVITE, so the call has to be known until then.
     if (!isCancelled) this.#forget()
@@ -117,16 +130,20 @@ export class Softphone extends Phone {
 
   hear(frame: Int16Array): void {
     if (this.#state === 'up') this.#audio?.send(frame)
+    else if (this.#state === 'ringing' && this.#ringsAsSound) this.#audio?.send(ringTone)
   }
 
   take(message: SipMessage): void {
     if (message.status) {
-      if (message.method === 'INVITE' && message.status >= 200) this.#takeOutcome(message)
+      if (message.method !== 'INVITE' || message.status < 200) return
+      if (this.#openQuestion) this.#takeNewDescription(message, this.#openQuestion)
+      else this.#takeOutcome(message)
     } else if (message.method === 'BYE') this.#takeGoodbye(message)
     else if (message.method === 'CANCEL') this.#takeCancel(message)
     else if (message.method === 'INVITE') void this.#takeNewOffer(message)
     else if (message.method === 'INFO') this.#takeKey(message)
     else if (message.method !== 'ACK') this.#connection.respond(message, 405)
+    else if (this.#placed) this.#ask()
   }
 
   /** Goes on over another connection, if that brings back the same phone. */
@@ -145,6 +162,7 @@ export class Softphone extends Phone {
   }
 
   loseConnection(): void {
+    this.#openQuestion = undefined
     if (this.#state === 'up') this.#orphanTimer = setTimeout(() => this.#end(Cause.LOST), ORPHAN_MS).unref()
     else this.#end(Cause.LOST)
   }
@@ -179,8 +197,28 @@ export class Softphone extends Phone {
     } else {
       this.#state = 'up'
       this.#audio?.takeAnswer(response.body).catch(() => this.#end(Cause.NO_AUDIO))
+      this.#ask()
       this.emit('answered')
     }
+  }
+
+  /** Asks the phone what other PBXs ask it during a call. */
+  #ask(): void {
+    if (this.#wasAsked) return
+    this.#wasAsked = true
+    for (const method of askedInCalls()) {
+      const branch = randomUUID()
+      if (method === 'INVITE') this.#openQuestion = branch
+      this.#sequence++
+      this.#request(method, branch, { headers: [CONTACT, ['Refer-To', `<sip:100@${HOST}>`]] })
+    }
+  }
+
+  /** Takes the phone's answer to an INVITE without an offer: it is an offer itself, or a refusal. */
+  #takeNewDescription(response: SipMessage, branch: string): void {
+    this.#openQuestion = undefined
+    if (response.status < 300) this.#request('ACK', randomUUID(), { sdp: this.#answerTo(response.body) })
+    else this.#request('ACK', branch)
   }
 
   #takeGoodbye(request: SipMessage): void {
@@ -199,8 +237,8 @@ export class Softphone extends Phone {
    * answer.
    */
   async #takeNewOffer(request: SipMessage): Promise<void> {
-    if (this.#state !== 'up') {
-      this.#connection.respond(request, 488)
+    if (this.#state !== 'up' || this.#openQuestion) {
+      this.#connection.respond(request, this.#openQuestion ? 491 : 488)
       return
     }
     if (this.#audio?.asksForNewWay(request.body)) {
@@ -214,8 +252,14 @@ export class Softphone extends Phone {
       }
       this.#description = answer.replace(/^o=.*/m, origin)
     }
+    const sdp = this.#answerTo(request.body)
+    this.#connection.respond(request, 200, { headers: [CONTACT], sdp })
+    this.emit('hold')
+  }
+
+  #answerTo(offer: string): string {
     // The audio's own direction comes last, and holds over the one that Firefox gives the whole session.
-    const offered = [...request.body.matchAll(DIRECTION)].at(-1)?.[1] ?? 'sendrecv'
+    const offered = [...offer.matchAll(DIRECTION)].at(-1)?.[1] ?? 'sendrecv'
     this.#description = this.#description
       .replace(DIRECTION, `a=${OPPOSITE_DIRECTIONS[offered] ?? offered}`)
       .replace(
@@ -224,9 +268,8 @@ export class Softphone extends Phone {
       )
       // The PBX's offer left this open, and the phone's answer has settled it.
       .replace('a=setup:actpass', 'a=setup:passive')
-    this.#connection.respond(request, 200, { headers: [CONTACT], sdp: this.#description })
     this.isHolding = offered === 'sendonly' || offered === 'inactive'
-    this.emit('hold')
+    return this.#description
   }
 
   #takeKey(request: SipMessage): void {
@@ -241,16 +284,11 @@ export class Softphone extends Phone {
   }
 
   #request(method: string, branch: string, { headers = [], sdp }: Content = {}): void {
-    const { callId, local, remote, target } = this.#dialog
-    const own: Headers = [
-      ['Via', `SIP/2.0/WSS ${HOST};branch=z9hG4bK${branch}`],
-      ['Max-Forwards', '70'],
-      ['From', local],
-      ['To', remote],
-      ['Call-ID', callId],
-      ['CSeq', `${this.#sequence} ${method}`],
-    ]
-    this.#connection.request(method, target, { headers: [...own, ...headers], ...(sdp && { sdp }) })
+    const head = headOf(this.#dialog, branch, `${this.#sequence} ${method}`)
+    this.#connection.request(method, this.#dialog.target, {
+      headers: [...head, ...headers],
+      ...(sdp && { sdp }),
+    })
   }
 
   #end(cause: Cause): void {
