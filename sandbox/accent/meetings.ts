@@ -42,8 +42,8 @@ const list = all(
   inside('payload', (page) => recordsOf(page.data).forEach(record), oneAsRecord('data')),
 )
 
-/** Nothing answers here. Media have to find their way without these servers. */
-const DEAF = '127.0.0.1:9'
+/** Nothing answers here, and media have to find their way without these servers. Firefox takes none at a lower port. */
+const DEAF = '127.0.0.1:3478'
 const turn = `turn:${DEAF}?transport=udp`
 
 /** What somebody is told who joins a meeting. A refusal has none of it. */
