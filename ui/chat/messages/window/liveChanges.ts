@@ -5,6 +5,7 @@ import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
+import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import { markSeenUpTo, movedDown, withPreview } from '#ui/chat/messages/window/ordering.ts'
 import { watched } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
@@ -61,8 +62,11 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent(Threads.CARBON_COPY, showPreview)
   onChatEvent(Threads.MESSAGE_SENT, ({ messages: sent }) => showPreview(sent.at(-1)))
   onChatEvent(Threads.MESSAGE_DROPPED, (id, newest) => {
-    const left = newest ? [watched(newest)] : []
-    messages.value = messages.value.flatMap((message) => (message.id === id ? left : message))
+    const left = messages.value.filter((message) => message.id !== id)
+    if (left.length === messages.value.length) return
+    messages.value = left
+    if (newest) rejoinUpload(newest)
+    showPreview(newest)
   })
   // A page waits only a while for the newest reply of each thread, which may then come later than the page. A still
   // newer one may have come meanwhile.

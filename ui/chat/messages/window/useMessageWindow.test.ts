@@ -20,11 +20,11 @@ import { pictureBox } from '#ui/widgets/files/fileCard.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
-function openWindow() {
+function openWindow(thread_id = '') {
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const host = {
-    place: () => ({ session_id: 's', thread_id: '' }),
+    place: () => ({ session_id: 's', thread_id }),
     list: () => null,
     fetchLatest: vi.fn(),
     fetchOlder: vi.fn(),
@@ -96,8 +96,11 @@ test('a reply that comes after its page shows under its root, but not in place o
 
   // One that its writer takes back unsent makes way for the reply before it, and the last one for nothing.
   const { emitter } = ChatAPI
-  emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, 'newest', message('before', { thread_id: 'm1' }))
-  expect(ids()).toEqual(['m1', 'before', 'm2'])
+  const before = message('before', { thread_id: 'm1' })
+  const thread = openWindow('m1')
+  thread.shown.takeLatest([message('newest', { thread_id: 'm1' }), before])
+  emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, 'newest', before)
+  expect([ids(), thread.ids()]).toEqual([['m1', 'before', 'm2'], ['before']])
   emitter.emit(ThreadEventsInternal.MESSAGE_DROPPED, 'before')
   expect(ids()).toEqual(['m1', 'm2'])
 })
