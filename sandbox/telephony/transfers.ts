@@ -36,6 +36,7 @@ export function consult(
     bridge(leg, waiting)
   }
   leg.consultation = {
+    waiting,
     cancel,
     fail(cause) {
       cancel()

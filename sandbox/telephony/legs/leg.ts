@@ -36,6 +36,7 @@ export interface Place {
 
 /** An attended transfer: the leg speaks with its target, and the other party waits. */
 export interface Consultation {
+  readonly waiting: Leg
   /** Goes back to the party who waits. */
   cancel(): void
   /** Does the same because the target has gone or can't be reached. */

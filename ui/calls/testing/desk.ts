@@ -1,0 +1,207 @@
+// One user's desk: the page with its voice screen, and the exchange that serves the user's phones. Time passes only as the test
+// wants it. The test's file begins with `// @vitest-environment happy-dom`.
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import { defineComponent, h, nextTick } from 'vue'
+import { vi } from 'vitest'
+import { demoPassword, domain, type Person } from '#sandbox/company/company.ts'
+import type { Control } from '#sandbox/control.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+import { makeCertificate } from '#sandbox/server/certificate.ts'
+import type { Exchange } from '#sandbox/telephony/exchange.ts'
+import type { Leg } from '#sandbox/telephony/legs/leg.ts'
+import { endCalls } from '#ui/app/pageEnd.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { browser, giveBrowserParts } from '#ui/calls/testing/browserParts.ts'
+import ActiveCalls from '#ui/calls/voice/activeCalls/ActiveCalls.vue'
+import { selectCall, shownParty, useCallView } from '#ui/calls/voice/callView.ts'
+import { chat } from '#ui/chat/engine/store/chat.store.ts'
+import ContactTab from '#ui/contacts/colleague/ContactTab.vue'
+import { watchUser } from '#ui/kit/keys/user.ts'
+import { ConfigurationSwitch } from '#ui/session/configuration.wire.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
+import { setDontReconnect } from '#ui/session/identity/reconnect.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { addModule, dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+import { reach } from '#ui/testing/endings.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+const certificate = makeCertificate(domain)
+const email = `nora@${domain}`
+
+addModule('chat', chat)
+watchUser()
+bindRouter({ hasRoute: () => true, push: () => Promise.resolve(), currentRoute: {} } as never)
+const snapshot = { value: 'idle', context: { userAccount: { edition: 1, authType: {} }, savedAccounts: [] } }
+registerEngine('login', { getSnapshot: () => snapshot, send: () => undefined } as never)
+
+/** The list of live calls, and the screen of the one that is shown. */
+const VoiceScreen = defineComponent(() => {
+  useCallView({ onNewCall: () => undefined })
+  return () => [
+    h(ActiveCalls),
+    shownParty.value?.extension !== undefined && h(ContactTab, { extension: shownParty.value.extension }),
+  ]
+})
+
+/** What an agent hands in about a queue's call. */
+export interface HandedIn {
+  callId: string
+  queueCaller: string
+  talk_time: string
+}
+
+/** What the exchange knows of a queue's call that has ended. */
+interface Talk {
+  customer: string
+  seconds: number
+}
+
+export class Desk {
+  readonly control: Control
+  readonly exchange: Exchange
+  readonly person: Person
+  readonly email = email
+  readonly handedIn: HandedIn[] = []
+  /** By the caller's id in the queue. A page that was loaded anew meanwhile can't know when a call began, nor with whom. */
+  readonly talks = new Map<string, Talk>()
+  readonly #sandbox: Sandbox
+  #screen: ReturnType<typeof mount> | undefined
+  #loadedAt = 0
+
+  static async open(): Promise<Desk> {
+    vi.useFakeTimers({
+      toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
+    })
+    let exchange: Exchange | undefined
+    const sandbox = await startSandbox({
+      certificate: await certificate,
+      services: [(pbx) => ((exchange = pbx.exchange), {})],
+    })
+    sandbox.control.configure({ fields: { [ConfigurationSwitch.CHAT]: '0' } })
+    const desk = new Desk(sandbox, exchange as Exchange)
+    giveBrowserParts(sandbox, (text) => {
+      if (text.includes('cmd_send_queue_disposition')) desk.handedIn.push(JSON.parse(text) as HandedIn)
+    })
+    await desk.signIn()
+    return desk
+  }
+
+  private constructor(sandbox: Sandbox, exchange: Exchange) {
+    this.#sandbox = sandbox
+    this.control = sandbox.control
+    this.exchange = exchange
+    this.person = exchange.findPerson('101') as Person
+    exchange.on('ended', ({ record: { agent }, firstParty, connectedAt = 0 }) => {
+      if (!agent || !firstParty || connectedAt < this.#loadedAt) return
+      const seconds = (Date.now() - connectedAt) / 1000
+      this.talks.set(agent.q_caller_uid, { customer: firstParty.number, seconds })
+    })
+  }
+
+  async close(): Promise<void> {
+    this.leave()
+    await this.#sandbox.close()
+    vi.useRealTimers()
+  }
+
+  /** The user's calls as the exchange has them. */
+  get legs(): Leg[] {
+    return this.exchange.legsOf(this.person)
+  }
+
+  /** The user's calls as the page has them. */
+  get calls(): readonly CallSession[] {
+    return store.state.callmanager.callSessions
+  }
+
+  /** Lets the time pass, for the page and the exchange alike. */
+  async pass(ms: number): Promise<void> {
+    for (let left = ms; left > 0; left -= 100) {
+      vi.advanceTimersByTime(Math.min(left, 100))
+      await browser.quiet()
+    }
+    await nextTick()
+  }
+
+  async signIn(): Promise<void> {
+    await dispatch('socket/setServerIp', `pbx.${domain}`)
+    await dispatch('socket/storeUserEmail', email)
+    await dispatch('socket/storeUserPassword', demoPassword)
+    await CvproxyManager.connect()
+    const nonce = CvproxyManager.emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(20_000))
+    CvproxyManager.getNonceFromCvp()
+    await nonce
+    await CvproxyManager.sendAuthRequest()
+    await this.until(() => store.getters.isUserAuthenticated)
+    await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
+    this.#screen = mount(VoiceScreen)
+    await this.until(() => store.state.isSipRegistered && store.state.callmanager.callSessionsLoaded)
+  }
+
+  /** The network cuts the link to the PBX. The page signs in again by itself. */
+  async loseLink(): Promise<void> {
+    this.control.disconnect(email)
+    await this.until(() => !store.getters.isUserAuthenticated)
+    this.#screen?.unmount()
+    await this.signIn()
+  }
+
+  /** The page is loaded anew. */
+  async reload(): Promise<void> {
+    endCalls()
+    this.leave()
+    this.#loadedAt = Date.now()
+    await this.signIn()
+  }
+
+  /** The page goes, and all that it has held. */
+  leave(): void {
+    setDontReconnect()
+    this.#screen?.unmount()
+    endSession()
+    reach('user')
+  }
+
+  /** Turns to a call, as a click on its row does. */
+  async look({ call }: CallSession): Promise<void> {
+    selectCall(call, call.connectedNum)
+    await nextTick()
+  }
+
+  /** The labels of the buttons on the screen that can be pressed. */
+  get buttons(): string[] {
+    return this.#buttons.map(labelOf)
+  }
+
+  /** Presses the first of the buttons that is there, and tells which it was. */
+  async press(...labels: string[]): Promise<string | undefined> {
+    const button = labels
+      .map((label) => this.#buttons.find((one) => labelOf(one) === label))
+      .find((found) => found !== undefined)
+    button?.click()
+    await nextTick()
+    return button && labelOf(button)
+  }
+
+  async until(isSo: () => boolean): Promise<void> {
+    for (let tries = 0; !isSo(); tries++) {
+      if (tries > 2000) throw new Error(`It never came to ${isSo.toString()}`)
+      await this.pass(50)
+    }
+  }
+
+  get #buttons(): HTMLButtonElement[] {
+    const buttons = this.#screen?.root.querySelectorAll<HTMLButtonElement>(
+      ':is(.contact-in-call, .conference-call) button',
+    )
+    return [...(buttons ?? [])].filter((button) => !button.disabled && button.ariaDisabled !== 'true')
+  }
+}
+
+const labelOf = (button: HTMLButtonElement): string =>
+  button.getAttribute('aria-label') ?? button.textContent.trim()
