@@ -16,6 +16,9 @@ const STEPS_BETWEEN_HALTS = 5
 /** How long a halt lasts: until each phone that answers by itself has answered, and nothing waits for a while any more. */
 const HALT_MS = 6000
 
+/** How long a failure is shortened. */
+const SHORTENING_MS = 60_000
+
 interface Outcome {
   story: string[]
   found: string[]
@@ -53,8 +56,9 @@ async function play(seed: number, steps: readonly number[]): Promise<Outcome> {
 async function shorten(seed: number, steps: readonly number[], failure: Outcome): Promise<Outcome> {
   let shortest = failure
   let needed = steps.slice(0, failure.story.length)
+  const end = Date.now() + SHORTENING_MS
   for (let size = Math.ceil(needed.length / 2); size > 0; size = size > 1 ? Math.ceil(size / 2) : 0)
-    for (let at = 0; at < needed.length;) {
+    for (let at = 0; at < needed.length && Date.now() < end;) {
       const rest = needed.toSpliced(at, size)
       const outcome = await play(seed, rest)
       if (outcome.found.length > 0) {

@@ -22,6 +22,8 @@ export async function disagreements(desk: Desk): Promise<string[]> {
     if (is !== shouldBe) found.push(`${what}: ${is}, expected ${shouldBe}`)
   }
   const { legs } = desk
+  /** With whom the user would say that the call is. */
+  const partyOf = (leg: Leg) => consultationOf(desk, leg)?.waiting.party.number ?? leg.record.connectedNum
   const live = desk.calls.filter(({ wrapup }) => !wrapup)
   expect('the calls', live.map(({ call }) => call.uid).sort(), legs.map(({ uid }) => uid).sort())
   if (found.length > 0) return found
@@ -76,9 +78,8 @@ export async function disagreements(desk: Desk): Promise<string[]> {
 const isHeard = ({ phone, isConnected }: Leg) =>
   isConnected && phone?.sipCallId !== undefined && !phone.isHolding
 
-/** With whom the user would say that the call is. */
-const partyOf = ({ consultation, record }: Leg): string =>
-  consultation?.waiting.party.number ?? record.connectedNum
+const consultationOf = ({ forgotten }: Desk, { consultation }: Leg) =>
+  forgotten.has(consultation) ? undefined : consultation
 
 async function missingButtons(desk: Desk, session: CallSession, leg: Leg): Promise<string[]> {
   await desk.look(session)

@@ -5,17 +5,18 @@ import '#ui/calls/engine/register.ts'
 import { defineComponent, h, nextTick } from 'vue'
 import { vi } from 'vitest'
 import { demoPassword, domain, type Person } from '#sandbox/company/company.ts'
+import { queues } from '#sandbox/company/numberPlan.ts'
 import type { Control } from '#sandbox/control.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { makeCertificate } from '#sandbox/server/certificate.ts'
 import type { Exchange } from '#sandbox/telephony/exchange.ts'
-import type { Leg } from '#sandbox/telephony/legs/leg.ts'
+import type { Consultation, Leg } from '#sandbox/telephony/legs/leg.ts'
 import { endCalls } from '#ui/app/pageEnd.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { browser, giveBrowserParts } from '#ui/calls/testing/browserParts.ts'
 import ActiveCalls from '#ui/calls/voice/activeCalls/ActiveCalls.vue'
-import { selectCall, shownParty, useCallView } from '#ui/calls/voice/callView.ts'
+import { selectCall, selectedCall, shownParty, useCallView } from '#ui/calls/voice/callView.ts'
 import { chat } from '#ui/chat/engine/store/chat.store.ts'
 import ContactTab from '#ui/contacts/colleague/ContactTab.vue'
 import { watchUser } from '#ui/kit/keys/user.ts'
@@ -70,6 +71,8 @@ export class Desk {
   /** By the caller's id in the queue. A page that was loaded anew meanwhile can't know when a call began, nor with whom. */
   readonly talks = new Map<string, Talk>()
   readonly #sandbox: Sandbox
+  /** The attended transfers that the page has forgotten, since it was loaded anew. The PBX tells nothing of them. */
+  readonly forgotten = new Set<Consultation | undefined>()
   #screen: ReturnType<typeof mount> | undefined
   #loadedAt = 0
 
@@ -77,6 +80,8 @@ export class Desk {
     vi.useFakeTimers({
       toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
     })
+    // No page loads in a frame here.
+    for (const queue of queues) queue.feedback_form_enabled = false
     let exchange: Exchange | undefined
     const sandbox = await startSandbox({
       certificate: await certificate,
@@ -133,9 +138,11 @@ export class Desk {
     await dispatch('socket/storeUserEmail', email)
     await dispatch('socket/storeUserPassword', demoPassword)
     await CvproxyManager.connect()
-    const nonce = CvproxyManager.emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(20_000))
+    let hasNonce = false
+    const stopListening = CvproxyManager.emitter.on('LOGIN_STATE.NONCE_FETCHED', () => (hasNonce = true))
     CvproxyManager.getNonceFromCvp()
-    await nonce
+    await this.until(() => hasNonce)
+    stopListening()
     await CvproxyManager.sendAuthRequest()
     await this.until(() => store.getters.isUserAuthenticated)
     await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
@@ -156,6 +163,7 @@ export class Desk {
     endCalls()
     this.leave()
     this.#loadedAt = Date.now()
+    for (const { consultation } of this.legs) this.forgotten.add(consultation)
     await this.signIn()
   }
 
@@ -172,6 +180,9 @@ export class Desk {
     selectCall(call, call.connectedNum)
     await nextTick()
   }
+
+  /** Whether the call is the one on the screen. Another may have taken its place. */
+  shows = ({ call }: CallSession): boolean => selectedCall.value.callId === call.uid
 
   /** The labels of the buttons on the screen that can be pressed. */
   get buttons(): string[] {

@@ -11,9 +11,11 @@ import { transferAttended, transferBlind } from '#ui/calls/engine/callmanager/tr
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
 import { buttonsOf, toCard } from '#ui/calls/stack/callCard.ts'
+import { browser } from '#ui/calls/testing/browserParts.ts'
 import type { Desk } from '#ui/calls/testing/desk.ts'
 import type { Dice } from '#ui/calls/testing/dice.ts'
-import { Device } from '#ui/session/calls.wire.ts'
+import { Device, SIP_PATH } from '#ui/session/calls.wire.ts'
+import { CVPROXY_PATH } from '#ui/session/cvproxy.wire.ts'
 import { switchToDevice } from '#ui/session/requests/callRequests.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch } from '#ui/state/store.ts'
@@ -63,9 +65,14 @@ const takeBack: Move = ({ calls, exchange }, dice) => {
   return `take the parked call ${slot}`
 }
 
-const transfer = onCall((desk, session, dice) => {
+/** How long it takes the user to choose somebody in a form. */
+const CHOICE_MS = 2000
+
+const transfer = onCall(async (desk, session, dice) => {
   const number = dice.pick([...PEOPLE, ...ROOMS, troubledNumbers.declining]) ?? ''
   const isAttended = dice.chance(0.7)
+  await desk.pass(CHOICE_MS)
+  if (!desk.shows(session)) return undefined
   if (desk.buttons.includes('Forward')) {
     transferBlind(session, number)
     return `forward to ${number}`
@@ -76,9 +83,10 @@ const transfer = onCall((desk, session, dice) => {
   return `transfer ${isAttended ? 'attended' : 'blind'} to ${number}`
 })
 
-const add = onCall((desk, session, dice) => {
+const add = onCall(async (desk, session, dice) => {
   const extension = dice.pick(PEOPLE) ?? ''
-  if (!desk.buttons.includes('Add')) return undefined
+  await desk.pass(CHOICE_MS)
+  if (!desk.shows(session) || !desk.buttons.includes('Add')) return undefined
   invite(session, [{ name: extension, extension }])
   return `add ${extension}`
 })
@@ -154,13 +162,24 @@ const otherActs: Move = (desk, dice) => {
 
 const otherHandsOn: Move = ({ exchange, legs }, dice) => {
   const own = dice.pick(
-    legs.filter(({ opposite, isConnected, consultation }) => opposite && isConnected && !consultation),
+    legs.filter(
+      ({ opposite, isConnected, consultation, record }) =>
+        opposite && isConnected && !consultation && !record.agent,
+    ),
   )
   const number = dice.pick([...COLLEAGUES, ...ROOMS])
   if (!own || !number) return undefined
   const { number: from } = own.opposite?.party ?? {}
   handOn(exchange, own, number)
   return `${from} hands the user on to ${number}`
+}
+
+/** The PBX's reports and the calls' own signalling come over two connections, and either may be the faster one. */
+const slowDown: Move = (_, dice) => {
+  const path = dice.pick([CVPROXY_PATH, SIP_PATH]) ?? ''
+  const ms = dice.pick([0, 50, 400]) ?? 0
+  browser.delay(path, ms)
+  return `${path} answers after ${ms} ms`
 }
 
 /** Each with how often it is made. */
@@ -183,6 +202,7 @@ const moves: [weight: number, Move][] = [
   [8, beCalled],
   [6, otherActs],
   [2, otherHandsOn],
+  [3, slowDown],
   [1, async (desk) => (await desk.loseLink(), 'lose the link')],
   [1, ({ control, email }) => (control.calls.cutSoftphones(email), 'lose the SIP connection')],
   [1, async (desk) => (await desk.reload(), 'reload')],
