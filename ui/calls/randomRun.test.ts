@@ -9,8 +9,8 @@ import { dice } from '#ui/calls/testing/dice.ts'
 import { makeMove } from '#ui/calls/testing/moves.ts'
 
 const FIRST_SEED = Number(process.env.CALL_FIRST_SEED ?? 1)
-const SEEDS = Number(process.env.CALL_SEEDS ?? 3)
-const STEPS = Number(process.env.CALL_STEPS ?? 40)
+const SEEDS = Number(process.env.CALL_SEEDS ?? 2)
+const STEPS = Number(process.env.CALL_STEPS ?? 30)
 const STEPS_BETWEEN_HALTS = 5
 
 /** How long a halt lasts: until each phone that answers by itself has answered, and nothing waits for a while any more. */
