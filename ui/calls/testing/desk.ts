@@ -163,8 +163,8 @@ export class Desk {
     endCalls()
     this.leave()
     this.#loadedAt = Date.now()
-    for (const { consultation } of this.legs) this.forgotten.add(consultation)
     await this.signIn()
+    for (const { consultation } of this.legs) this.forgotten.add(consultation)
   }
 
   /** The page goes, and all that it has held. */
