@@ -38,8 +38,11 @@ test.each([
   ['answered and wrapped up', { incoming: 1, state: 4 }, CallDirection.INCOMING, 0],
   ['made', { incoming: 0, state: 1 }, CallDirection.OUTGOING, 0],
 ] as const)('a call that was %s', (_, call, direction, missed) => {
+  const live = [{ call: { uid: 'a' } }]
+  fakeEngine('callManager', { callSessions: live as never, finishCall: () => void live.pop() })
   report('started', 'a', { ...call, state: 1 })
-  report('finished', 'a', call)
+  // Some PBXs report the end twice.
+  for (const uid of ['a', 'a']) report('finished', uid, call)
   expect(list()).toEqual([expect.objectContaining({ id: 'a', direction, remoteNumber: '102' })])
   expect(list()[0]?.duration).toBeCloseTo(60, 0)
   expect(CallHistoryStorageService.getMissedCallsCount('nora')).toBe(missed)
