@@ -28,6 +28,21 @@ test('a long chat is read to its beginning without a gap, and the end is an empt
   expect(unread).toHaveLength(122)
 })
 
+test('a chat whose last message the server leaves out gets the newest one, also from an older page', async () => {
+  const { device } = await openOffice({ chats: 1, messages: 150 })
+  const nora = await (await device('nora')).signIn()
+  const session = nora.session('group-1')
+  const [oldest] = await nora.page.database().getFirst('group-1')
+  session.message = null
+  await nora.answer('chat_messages_more_fetched', () => nora.api.messagesFetchMore(session, oldest))
+  expect(session.message).toMatchObject({ id: 'group-1-150' })
+
+  await nora.page.database().clearChats()
+  session.message = null
+  await nora.answer('chat_messages_fetched', () => nora.api.messagesFetch(session))
+  expect(session.message).toMatchObject({ id: 'group-1-150' })
+})
+
 test('a page that was read ahead is shown, unless something has happened since', async () => {
   const { server, device } = await openOffice({ chats: 1, messages: 3 })
   const nora = await (await device('nora')).signIn()

@@ -127,9 +127,13 @@ export async function handleMessagesFetched(
       () => false,
     ))
   const page = messages.toSorted((a, b) => Number(b.timestamp - a.timestamp))
-  const newest = page.find(({ deleted }) => !deleted)
+  const session = heldSession(sessionId)
   // A group to which the user was just added would not be listed if the server's record of it names no last message.
-  if (newest && !heldSession(sessionId)?.message) showAsLast(newest)
+  if (session && !session.message) {
+    // The page may be an older one.
+    const newest = [...(await readNewest(db, session)), ...page].find(({ deleted }) => !deleted)
+    if (newest) showAsLast(newest)
+  }
   if (actionId === ChatActionIds.FETCH) {
     if (isStored) await messageSendDeliveredList(db, sessionId, messages)
     await showNewest(db, sessionId, page)
