@@ -134,7 +134,7 @@ test('the next chat to open is the newest that is neither deleted, empty nor clo
   expect(list().findFirstActiveChatSession()?.id).toBe('old')
 })
 
-test('a step back leads past the page of a call that has ended', async () => {
+test('the page of a number stays until its last call has ended, and a step back leads past it', async () => {
   const routes = [
     { name: RouteNames.HOME_CONTACTS, path: '/contacts', component: {} },
     { name: RouteNames.CONTACT_DETAIL, path: '/contact/:extension', component: {} },
@@ -146,8 +146,11 @@ test('a step back leads past the page of a call that has ended', async () => {
   const leadsTo = (path: string) => vi.waitFor(() => expect(router.currentRoute.value.path).toBe(path))
   await router.push('/contacts')
   await router.push('/contact/555')
-  commit('conversationsPushCallSession', call('a', '555'))
+  for (const uid of ['a', 'b']) commit('conversationsPushCallSession', call(uid, '555'))
+  const push = vi.spyOn(router, 'push')
   commit('conversationsDeleteCallSession', { uid: 'a', connectedNum: '555' })
+  expect(push).not.toHaveBeenCalled()
+  commit('conversationsDeleteCallSession', { uid: 'b', connectedNum: '555' })
   await leadsTo('/calls')
   router.back()
   await leadsTo('/contacts')

@@ -44,7 +44,7 @@ export const conversationMutations = {
     const { conversationsList } = state
     const entry = conversationsList.find(({ call_session }) => call_session?.call.uid === uid)
     forgetCall(state, entry)
-    leavePageOf(entry, connectedNum)
+    leavePageOf(state, entry, connectedNum)
     const confid = entry?.call_session?.confid
     if (confid) leaveRoute(RouteNames.CONFERENCE_DETAIL, 'confid', confid)
     conversationsList.removeCallSessionByUid(uid)
@@ -56,7 +56,7 @@ export const conversationMutations = {
       ({ call_session }) => call_session?.sip_session?.request.callId === request.callId,
     )
     forgetCall(state, entry)
-    leavePageOf(entry, entry?.call_session?.number)
+    leavePageOf(state, entry, entry?.call_session?.number)
     conversationsList.removeCallSessionBySipId(request.callId)
   },
 }
@@ -69,12 +69,18 @@ function forgetCall(state: RootState, entry: Conversation | undefined): void {
     state.selectedExtension = { extension: selected.extension, callSession: null }
 }
 
-/** Nothing is left to show on the page of a contact whose call has ended and who has no chat. */
-function leavePageOf(entry: Conversation | undefined, number: string | null | undefined): void {
-  if (entry && !entry.chat_session && number) leaveRoute(RouteNames.CONTACT_DETAIL, 'extension', number)
+/** Nothing is left to show on the page of a number whose last call has ended and which has no chat. */
+function leavePageOf(
+  { conversationsList }: RootState,
+  entry: Conversation | undefined,
+  number: string | null | undefined,
+): void {
+  if (!entry || entry.chat_session || !number) return
+  const hasAnother = conversationsList.find((other) => other !== entry && other.remote_extension === number)
+  if (!hasAnother) leaveRoute(RouteNames.CONTACT_DETAIL, 'extension', number)
 }
 
-/** The call history takes the page's place, or a step back would lead to it, where it would wait for the call for ever. */
+/** The call history takes the page's place, or a step back would lead to it, where nothing is left to show. */
 function leaveRoute(name: string, parameter: string, value: string): void {
   const route = currentRoute()
   const shown: Record<string, unknown> = route?.params ?? {}
