@@ -97,6 +97,11 @@ export class ChatControl {
     chatSettingsOf(this.#pbx).bytesPerSecond = bytesPerSecond
   }
 
+  /** From now on this happens after a synchronisation's file was written, and before its time is taken. */
+  whileFiling(happen: () => unknown): void {
+    chatSettingsOf(this.#pbx).whileFiling = happen
+  }
+
   /** The file service loses the files of that name. */
   deleteFile(name: string): void {
     for (const file of chatDataOf(this.#pbx).files.values()) if (file.record.name === name) delete file.source

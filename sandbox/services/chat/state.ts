@@ -9,6 +9,8 @@ export interface ChatSettings {
   isDown: boolean
   /** The speed limit of uploads and downloads; 0 for none. */
   bytesPerSecond: number
+  /** What happens after a synchronisation's file was written, and before its time is taken. */
+  whileFiling?: () => unknown
 }
 
 export const chatSettingsOf = (pbx: Pbx): ChatSettings =>

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 // Four devices of three people do random things while links are cut, slowed and made anew. At each halt, all agree with
-// the server. A long run by hand: CHAT_SEEDS=200 CHAT_STEPS=600 npx vitest run --project=unit randomRun
+// the server. With every second seed the server takes the time of a synchronisation's file only after it was written.
+// A long run by hand: CHAT_SEEDS=200 CHAT_STEPS=600 npx vitest run --project=unit randomRun
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
@@ -78,6 +80,7 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
   { timeout: 60_000 + STEPS * 100 },
   async (seed) => {
     const { sandbox, server, device, quiet } = await openOffice()
+    if (seed % 2 === 0) server.whileFiling(() => wait(20))
     const random = dice(seed)
     const devices: Device[] = []
     for (const mailbox of ['nora', 'nora', 'tomasz', 'amara'])
@@ -99,10 +102,10 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
       else if (acting.isSynced) await act(acting, random, step)
       if (random.chance(0.005)) {
         server.setConnected(false)
-        await new Promise((resolve) => setTimeout(resolve, 5))
+        await wait(5)
         server.setConnected(true)
       }
-      if (random.chance(0.6)) await new Promise((resolve) => setTimeout(resolve, 2))
+      if (random.chance(0.6)) await wait(2)
 
       if (step % STEPS_BETWEEN_HALTS > 0) continue
       for (const returning of away) await returning.connect()

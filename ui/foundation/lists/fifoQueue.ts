@@ -20,6 +20,11 @@ export class FifoQueue<Element> {
     return element
   }
 
+  /** Goes through the elements from the oldest on, and leaves them in the queue. */
+  *[Symbol.iterator](): Generator<Element, undefined> {
+    yield* this.#elements.slice(this.#first)
+  }
+
   isEmpty(): boolean {
     return this.#first === this.#elements.length
   }

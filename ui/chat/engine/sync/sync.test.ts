@@ -92,6 +92,27 @@ test.each([
   expect([toast.mock.calls.length, nora.session(session_id).unread]).toEqual([1, 2])
 })
 
+test('what happens between the writing of a file and its time is neither lost nor counted twice', async () => {
+  const { server, device, quiet } = await openOffice()
+  const session_id = server.group('tomasz', 'Harbour', 'nora')
+  const msg_id = server.say('nora', session_id, 'Ship it')
+  const nora = await device('nora')
+  const rename = () => {
+    server.act('tomasz', ChatActions.RENAME_GROUP, { session_id, name: 'Port' })
+    server.act('tomasz', ChatActions.REACT, { session_id, msg_id, reaction_type: 1, reaction_status: 'new' })
+  }
+  const mute = () => server.act('nora', ChatActions.MUTE, { session_id, muted: true })
+  // At the last sign-in, what events have changed is stored on the device, or the server tells it again.
+  for (const happen of [rename, mute, () => undefined]) {
+    nora.page.endSession()
+    server.whileFiling(happen)
+    await nora.signIn()
+    await quiet()
+    await expectAgreement(nora, server)
+  }
+  expect(nora.session(session_id).group).toMatchObject({ name: 'Port', muted: true })
+})
+
 test.each([
   ['messages', 'addSynchronised', () => Promise.reject(new Error('Disk full'))],
   ['sessions', 'updateMultipleAndSaveTimestamp', () => Promise.resolve()],

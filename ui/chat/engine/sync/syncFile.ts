@@ -33,6 +33,8 @@ export interface SessionChange {
   threads: { thread: ServerThread; arrivals: Arrivals }[]
   deletedThreads: string[]
   deletedMessages: string[]
+  /** The time of its newest message, be it deleted or in a thread. */
+  newest: bigint
 }
 
 /**
@@ -65,6 +67,11 @@ const arrivalsOf = (messages: MessageRecord[], userId: string): Arrivals =>
     .filter(({ type, body }) => type !== 'event' && body.from !== userId)
     .map(({ id, timestamp }) => ({ id, timestamp }))
 
+const newestOf = (messages: MessageRecord[]): bigint =>
+  messages
+    .map(({ timestamp }) => BigInt(timestamp))
+    .reduce((latest, time) => (time > latest ? time : latest), 0n)
+
 function readSession(
   synced: SyncedSession,
   userId: string,
@@ -85,6 +92,7 @@ function readSession(
     threads: threads.map(({ thread, replies }) => ({ thread, arrivals: arrivalsOf(replies, userId) })),
     deletedThreads: idsOf(deleted_threads),
     deletedMessages: [...idsOf(deleted_messages), ...deleted],
+    newest: newestOf(messages),
   }
   return { change, messages: messages.filter(({ body }) => !body.deleted) }
 }
