@@ -93,7 +93,7 @@ export class Control {
 
   /** The administrator changes what is named, before a sign-in or after it. Who is signed in is told to reload. */
   configure({ fields, options, features, services, ...rest }: Partial<Settings>): void {
-    const settings = Object.assign(settingsOf(this.#pbx), rest)
+    const settings = Object.assign(settingsOf(this.#pbx), rest, { isChanged: true })
     Object.assign(settings.fields, fields)
     Object.assign(settings.options, options)
     Object.assign(settings.features, features)

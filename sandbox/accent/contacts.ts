@@ -18,11 +18,12 @@ import { id, text, texts } from './requests.ts'
 
 const contact = all(
   inside('permissions', asDigit('edit', 'delete', 'scopeChange', 'merge')),
+  inside('phones', (phone) => phone.label === 'other' && Object.assign(phone, { label: 'satellite' })),
   eachAsNumber('department_ids'),
   asNumber('id'),
   asText('updated_date_time'),
-  emptyAsNull('company', 'notes', 'fb_user_id', 'updated_by', 'emails'),
-  withoutEmpty('department_ids'),
+  emptyAsNull('company', 'fb_user_id', 'updated_by', 'emails'),
+  withoutEmpty('department_ids', 'last_name', 'notes'),
   oneAsRecord('phones'),
 )
 
@@ -40,6 +41,11 @@ const rights = asDigit('create', 'csv')
 const answer = all(
   inside('contacts', contact),
   inside('jobs', job),
+  (said) => {
+    // A conversation without a contact may say so by an empty link.
+    if (Array.isArray(said.objects) && said.objects.length === 0)
+      said.objects = [{ contact_id: null, unlinked: false }]
+  },
   inside('objects', asNumber('contact_id'), asDigit('unlinked')),
   inside('activities', asText('date', 'duration', 'closed_time'), asDigit('answered', 'has_recording')),
   inside('global', rights),

@@ -1,5 +1,6 @@
 // How tests make phones ring, act for simulated people, and learn what the exchange has got from a phone.
 import type { CallRecord } from '#ui/session/calls.wire.ts'
+import { tenantCode } from '#sandbox/accent/tenant.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import { queues, ringGroups } from '#sandbox/company/numberPlan.ts'
 import { customers, overTheLine, troubledNumbers } from '#sandbox/company/outsiders.ts'
@@ -159,9 +160,10 @@ export class CallControl {
     for (const { phone } of this.#legsOf(email)) if (phone instanceof Softphone) phone.loseVoice()
   }
 
-  /** The passwords of the phones by extension, for another SIP server to check. */
+  /** The passwords of the phones by the names under which they register, for another SIP server to check. */
   get secrets(): Record<string, string> {
-    return Object.fromEntries(this.#pbx.company.people.map(({ extension, secret }) => [extension, secret]))
+    const { people } = this.#pbx.company
+    return Object.fromEntries(people.map(({ extension, secret }) => [`${tenantCode()}${extension}`, secret]))
   }
 
   /** What agents have handed in; set `isRefusing` to have the next refused. */

@@ -4,6 +4,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
 import { objectToRequest, speakOverHttp } from '#sandbox/accent/accent.ts'
+import { withoutTenant } from '#sandbox/accent/tenant.ts'
 import type { FaultList } from './faults.ts'
 
 export type WebHandler = (request: Request) => Response | Promise<Response>
@@ -53,7 +54,7 @@ async function respond(
   faults: FaultList,
 ): Promise<Response> {
   if (incoming.method === 'OPTIONS') return new Response(null, { status: 204 })
-  const address = `https://${incoming.headers.host ?? 'localhost'}${incoming.url ?? '/'}`
+  const address = `https://${incoming.headers.host ?? 'localhost'}${withoutTenant(incoming.url ?? '/')}`
   if (!URL.canParse(address)) return new Response(null, { status: 400 })
   const { pathname, search } = new URL(address)
   const fault = faults.takeForPath(pathname)

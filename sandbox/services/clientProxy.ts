@@ -1,6 +1,7 @@
 // The client proxy: takes the frames of its clients and finds the service that answers.
 import { z } from 'zod'
 import { AccountActions } from '#ui/session/account.wire.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { CallList } from '#ui/session/calls.wire.ts'
 import {
   CVPROXY_PATH,
@@ -53,6 +54,10 @@ export function clientProxy(pbx: Pbx): Service {
         )
       },
     },
+    // In the second way the lists come before the client's first requests, too.
+    signedIn(client) {
+      if (hasAccent()) for (const action of UNASKED) void answer(pbx, { action }, client)
+    },
     requests: {
       ping: () => ({}),
       init: answerAll,
@@ -83,6 +88,7 @@ async function answer(pbx: Pbx, request: ProxyRequest, client: Client): Promise<
     if (code === ProxyErrorType.INTERNAL_ERROR) pbx.log(String((error as Error).stack))
     const failure: ProxyFailure = { ...headOf(request), error_code: code, error_message: message }
     client.send(failure)
+    if (hasAccent() && code === AuthErrorType.WRONG_EMAIL_OR_PASS) client.line.close()
   }
 }
 

@@ -16,6 +16,7 @@ import {
 } from '#ui/session/calls.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { hasAccent } from '#sandbox/accent/accent.ts'
+import { tenantCode } from '#sandbox/accent/tenant.ts'
 import type { SignedInClient } from '#sandbox/client.ts'
 import type { Person } from '#sandbox/company/company.ts'
 import { defaultLot, parkingLots } from '#sandbox/company/numberPlan.ts'
@@ -184,8 +185,11 @@ export function calls(pbx: Pbx): Service {
         return {}
       },
       park: withOwnCall((leg, request, { signIn }) => {
-        const { parkinglot = `parkinglot_${defaultLot.ext}` } = parkRequest.parse(request)
-        const lot = [defaultLot, ...parkingLots].find(({ ext }) => parkinglot === `parkinglot_${ext}`)
+        const tenant = tenantCode() && `t${tenantCode()}_`
+        const { parkinglot = `parkinglot_${tenant}${defaultLot.ext}` } = parkRequest.parse(request)
+        const lot = [defaultLot, ...parkingLots].find(
+          ({ ext }) => parkinglot === `parkinglot_${tenant}${ext}`,
+        )
         if (!lot || !park(exchange, otherPartyOf(leg), partyOf(signIn.person), lot))
           throw new Refusal(CallError.NO_FREE_SLOT, 'No free slot in that lot')
       }),

@@ -3,6 +3,7 @@ import type { Person } from '#sandbox/company/company.ts'
 import type { Pbx } from '#sandbox/pbx.ts'
 import type { Line } from '#sandbox/server/line.ts'
 import { asksAsProxy, askedOfPhones, sipRegistration } from '#sandbox/accent/sip.ts'
+import { tenantCode } from '#sandbox/accent/tenant.ts'
 import { settingsOf } from '#sandbox/services/company/configuration.ts'
 import { ringLate } from '#sandbox/telephony/callees.ts'
 import { placeCall } from '#sandbox/telephony/dialPlan.ts'
@@ -66,7 +67,7 @@ function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void
 /** Gives the person whose phone has sent the request, or refuses it. */
 function authenticate(pbx: Pbx, connection: SipConnection, request: SipMessage): Person | undefined {
   const people = settingsOf(pbx).webrtcEnabled ? pbx.company.people : []
-  const find = (user: string) => people.find(({ extension }) => extension === user)
+  const find = (user: string) => people.find(({ extension }) => `${tenantCode()}${extension}` === user)
   const user = connection.authenticate(request, (name) => find(name)?.secret)
   const person = user === undefined ? undefined : find(user)
   if (!person) return undefined
