@@ -40,6 +40,11 @@ const onlyKnown = (list: Fields): void => {
   list.extensions = recordsOf(list.extensions).filter(({ os }) => os !== 0)
 }
 
+/** People may be in a department that isn't in the lists yet. */
+const withoutNewest = (list: Fields): void => {
+  if (Array.isArray(list.departments)) list.departments = list.departments.slice(0, -1)
+}
+
 export const accountForms: Record<string, (frame: Fields) => void> = {
   extensions: all(
     inside(
@@ -55,7 +60,8 @@ export const accountForms: Record<string, (frame: Fields) => void> = {
     ),
     emptyAsNull('archived'),
   ),
-  cmd_departments_v2: inside('departments', asNumber('id')),
+  cmd_departments: withoutNewest,
+  cmd_departments_v2: all(withoutNewest, inside('departments', asNumber('id'))),
   cmd_corvane_config: all(
     inside('fields', emptyAsNull('value'), asNumber('value')),
     eachAsNumber('additional_options'),
