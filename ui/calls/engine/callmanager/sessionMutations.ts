@@ -77,7 +77,8 @@ export const sessionMutations = {
     byUid(state, call.uid)?.replaceCall(call)
   },
   UPDATE_CALL_STATE(state: State, { uid, callState }: { uid: string; callState: CallState }): void {
-    change(byUid(state, uid)?.call, { state: callState })
+    const session = byUid(state, uid)
+    change(session?.call, { state: session?.stateHere(callState) })
   },
   UPDATE_CALL_SESSION_CONFID(state: State, { uid, confid }: { uid: string; confid: string }): void {
     change(byUid(state, uid), { confid })
