@@ -530,6 +530,22 @@ test.each([
   }
 })
 
+test('a wrap-up is about the customer, also where the PBX names the colleague to whom they were handed on', () => {
+  const handedOn = { agent: { queue: 'support' } as CallRecord['agent'], connectedNum: '5550100' }
+  callManager.startCall(record('a', { ...handedOn, connectedNum: '102', state: CONNECTED }))
+  transferAttended(phone.call('a'), '5550100')
+  callManager.updateCall(record('a', { ...handedOn, state: CONNECTED }))
+  completeAttendedTransfer(phone.call('a'))
+  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  const wrapUp = record('a', { ...handedOn, connectedName: '', state: CallState.WRAP_UP })
+  callManager.updateCall(wrapUp)
+  const aboutCustomer = { wrapup: true, queueCaller: '102', contactName: 'Tomasz' }
+  expect(phone.call('a')).toMatchObject(aboutCustomer)
+  commit('CLEAR_STATE')
+  callManager.loadCalls([wrapUp])
+  expect(phone.calls).toMatchObject([aboutCustomer])
+})
+
 test('a muted call that is switched to this softphone anew stays muted', async () => {
   await phone.speak('a')
   callManager.muteCallSession(phone.call('a'))

@@ -36,12 +36,14 @@ export const proxyCallActions = {
   loadCalls(context: Context, list: CallList): void {
     const { calls = [], conferences } = Array.isArray(list) ? { calls: list, conferences: [] } : list
     const known = conferences?.length ? conferences : store.state.conferencing.conferences
+    const { interruptedCalls } = context.state
     const named = calls.map((record) => {
       const conference = known.find(({ uid }) => record.confid && uid === record.confid)
       const connectedNum = conference?.number || record.connectedNum
-      return { ...record, connectedNum, connectedName: conference?.name || record.connectedName }
+      const listed = { ...record, connectedNum, connectedName: conference?.name || record.connectedName }
+      const former = interruptedCalls.find(({ call }) => call.uid === record.uid)
+      return record.state === CallState.WRAP_UP ? withShownParty(former, listed) : listed
     })
-    const { interruptedCalls } = context.state
     context.commit('LOAD_CALLS', named)
     const { callSessions } = context.state
     // An attended transfer that was under way when the link was lost goes on, or has ended meanwhile. The record tells which.
