@@ -57,13 +57,9 @@ export class SipConnection {
     const secret = secretOf(user)
     const isProxy = asksAsProxy(request.method)
     const proof = request.header(isProxy ? 'Proxy-Authorization' : 'Authorization')
-    if (!proof) this.#challenge(request, isProxy)
-    else if (
-      this.#nonces.delete(nonceIn(proof)) &&
-      secret !== undefined &&
-      isAuthorised(request.method, proof, user, secret)
-    )
-      return user
+    // A phone renews its registration with the proof that it has sent before.
+    if (!this.#nonces.delete(nonceIn(proof))) this.#challenge(request, isProxy)
+    else if (secret !== undefined && isAuthorised(request.method, proof, user, secret)) return user
     else this.respond(request, 403)
     return undefined
   }
