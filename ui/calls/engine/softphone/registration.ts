@@ -174,6 +174,8 @@ export class Registration {
    * of them would remove each other in turn.
    */
   async #comeBack(agent: SipAgent, isCurrent: () => boolean): Promise<void> {
+    // A connection that only looks open is replaced here, and the PBX can't end the calls that it was setting up over that.
+    this.#calls.onConnectionLost(agent)
     await agent.connect()
     if (isCurrent()) await agent.register()
   }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // The softphone where timing decides: lost registrations, refusals, quick changes of mind, several calls at once.
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
+import { RegistererState } from 'sip.js'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { withoutLongNames } from '#ui/calls/engine/softphone/sipNames.ts'
@@ -156,6 +157,15 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
   expect(phone.commands).toEqual(['hangup b'])
   await phone.wait(20_000)
   expect([phone.commands, phone.toasts.length]).toEqual([['hangup b', 'hangup a'], 2])
+})
+
+test('a call stops ringing once the connection is replaced over which it came, though that looked open', async () => {
+  phone.ring('a')
+  phone.agent.options.onRegistererState?.(RegistererState.Unregistered)
+  await phone.wait(1000)
+  expect(phone.call('a').sip_session).toBeNull()
+  const { sip } = phone.invite('a')
+  expect(phone.calls).toMatchObject([{ ringing: true, sip_session: sip }])
 })
 
 test.each([
