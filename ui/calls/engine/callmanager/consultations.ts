@@ -21,7 +21,9 @@ const SHOWN_MS = 6000
 export function followConsultation({ commit }: Context, session: CallSession, record: CallRecord): boolean {
   const { uid, connectedNum } = record
   const { supervisedTransfer, consultation, originalConnectedNum } = session
-  const isBack = !!consultation && connectedNum === originalConnectedNum
+  // A conference may be reported without its number. That doesn't make it the anonymous party who waits.
+  const isUnnamedConference = !connectedNum && !!record.confid
+  const isBack = !!consultation && connectedNum === originalConnectedNum && !isUnnamedConference
   if (!supervisedTransfer || isBack) commit('SET_CONSULTATION', { uid, record: null })
   else if (isNamed(record) && connectedNum !== originalConnectedNum) {
     commit('SET_CONSULTATION', { uid, record })
