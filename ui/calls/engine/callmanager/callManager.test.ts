@@ -311,8 +311,11 @@ test("a queue's call stays its caller's, who hangs up while the agent asks a col
   transferAttended(phone.call('a'), '103')
   callManager.updateCall(record('a', { agent, state: CONNECTED, connectedNum: '103' }))
   callManager.endConsultation('a')
-  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
   expect(phone.call('a').number).toBe('102')
+  // The call moves to another phone.
+  callManager.connectCall(record('a', { agent, state: CONNECTED, connectedNum: '103' }))
+  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  expect(phone.call('a').queueCaller).toBe('102')
 })
 
 test.each([
