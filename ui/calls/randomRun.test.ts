@@ -16,6 +16,9 @@ const STEPS_BETWEEN_HALTS = 5
 /** How long a halt lasts: until each phone that answers by itself has answered, and nothing waits for a while any more. */
 const HALT_MS = 6000
 
+/** How long a report may be on its way, also over the slower connection. */
+const ON_ITS_WAY_MS = 1000
+
 /** How long a failure is shortened. */
 const SHORTENING_MS = 60_000
 
@@ -32,6 +35,9 @@ async function play(seed: number, steps: readonly number[]): Promise<Outcome> {
   vi.spyOn(Math, 'random').mockImplementation(dice(seed).next)
   const halt = async () => {
     await desk.pass(HALT_MS)
+    if ((await disagreements(desk)).length === 0) return
+    // The exchange may have done something in this very moment, and the page hasn't heard of it yet.
+    await desk.pass(ON_ITS_WAY_MS)
     found.push(...(await disagreements(desk)))
   }
   try {
