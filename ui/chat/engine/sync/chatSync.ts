@@ -233,7 +233,8 @@ async function handleSessionsFileFetch(
       signal.throwIfAborted()
       sync().failures = 0
       makeChatStateMachineTransition('SAVE_SYNC')
-      replay(end)
+      // An event may have come since, while the file was being stored.
+      replay(endOfFile(timestamp, newest))
     }
     // Where nothing has changed, the stored chats are complete: they show at once, and the notes about the pass follow.
     const isUpToDate = pass.since && records.sessions.length + records.deletedSessions.length === 0

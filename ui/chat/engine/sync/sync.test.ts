@@ -113,6 +113,36 @@ test('what happens between the writing of a file and its time is neither lost no
   expect(nora.session(session_id).group).toMatchObject({ name: 'Port', muted: true })
 })
 
+test('a message whose event comes only while the file is being stored is not lost', async () => {
+  const { server, device, quiet } = await openOffice()
+  const id = server.between('tomasz', 'nora')
+  const nora = await (await device('nora')).signIn()
+  server.setConnected(false)
+  await eventually(() => expect(nora.page.chatSyncState.value).toBe('disconnected'))
+  server.say('tomasz', id, 'In the file')
+  server.whileFiling(() => server.say('tomasz', id, 'After it'))
+
+  const { pendingChatEvents: held } = nora.page.store.state.chat
+  const enqueue = held.enqueue.bind(held)
+  const late: Parameters<typeof enqueue>[0][] = []
+  vi.spyOn(held, 'enqueue').mockImplementation((frame) => void late.push(frame))
+  const db = nora.page.database()
+  const save = db.updateMultipleAndSaveTimestamp.bind(db)
+  vi.spyOn(db, 'updateMultipleAndSaveTimestamp').mockImplementationOnce((...given) => {
+    for (const frame of late) enqueue(frame)
+    return save(...given)
+  })
+  server.setConnected(true)
+  await quiet()
+  expect((await db.get(id)).map(({ text }) => text)).toEqual(['After it', 'In the file'])
+  expect(nora.session(id).unread).toBe(2)
+  server.whileFiling(() => undefined)
+  nora.page.endSession()
+  await nora.signIn()
+  await quiet()
+  expect(nora.session(id).unread).toBe(2)
+})
+
 test.each([
   ['messages', 'addSynchronised', () => Promise.reject(new Error('Disk full'))],
   ['sessions', 'updateMultipleAndSaveTimestamp', () => Promise.resolve()],
