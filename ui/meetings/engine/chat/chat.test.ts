@@ -204,6 +204,16 @@ test('an own file is there once, goes to a new place after a failure, and is ref
   await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(2))
 })
 
+test('files go to the server itself where it takes them and lists no services', async () => {
+  vi.spyOn(Link.last, 'getDiscoItems').mockRejectedValue(new Error('feature-not-implemented'))
+  const ask = Link.last.getDiscoInfo
+  vi.spyOn(Link.last, 'getDiscoInfo').mockImplementation((jid) =>
+    ask(jid === 'meet.test' ? 'upload.meet.test' : jid),
+  )
+  chat.sendFiles([new File(['pier;28'], 'limits.csv')])
+  await vi.waitFor(() => expect(Link.last.getUploadSlot).toHaveBeenCalledWith('meet.test', expect.anything()))
+})
+
 test('only a hand that goes up now is heard', () => {
   const hand = { headers: [{ name: 'raise_hand', value: 'raise_hand' }] }
   tell('priya', { ...hand, delay: { timestamp: new Date(1000) } })

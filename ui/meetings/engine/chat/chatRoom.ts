@@ -142,8 +142,7 @@ export class ChatRoom {
   }
 
   /** The library's own search ends at the first service that fails, and passes over one that names no greatest size. */
-  async #seekUploadService(): Promise<UploadService> {
-    const { items } = await this.client.getDiscoItems(this.#domain)
+  #seekUploadService(): Promise<UploadService> {
     const ask = async (jid: string) => {
       const { features, extensions } = await this.client.getDiscoInfo(jid)
       if (!features.includes(Namespaces.NS_HTTP_UPLOAD_0)) throw new Error('This service takes no files')
@@ -152,7 +151,12 @@ export class ChatRoom {
         .find(({ name }) => name === 'max-file-size')
       return { jid, ...(limit && { maxSize: Number(limit.value) }) }
     }
-    return Promise.any([this.#domain, ...items.flatMap(({ jid }) => jid ?? [])].map(ask))
+    const askListed = async () => {
+      const { items } = await this.client.getDiscoItems(this.#domain)
+      return Promise.any(items.flatMap(({ jid }) => jid ?? []).map(ask))
+    }
+    // The server may take files itself, and list no services.
+    return Promise.any([ask(this.#domain), askListed()])
   }
 
   #address(message: Said, id: string): Message {
