@@ -44,7 +44,10 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
   ])
   commit('callmanager/LOAD_PARKED_CALLS', [{ uid: 'p', slot: 701 } as ParkedCallRecord])
   void dispatch('preferences/setCallStarted', { ...trigger, ...settings })
-  new CallPopup().open(event('event_call_started', fields))
+  const popup = new CallPopup()
+  // Some PBXs report it twice.
+  for (const report of [event('event_call_started', fields), event('event_call_started', fields)])
+    popup.open(report)
   expect(open.mock.calls).toEqual(address ? [[address, '_blank', 'noopener']] : [])
 })
 

@@ -1,5 +1,6 @@
 // Opens an address of the user's choosing, typically a CRM's, when a call with an outside party starts, is answered
 // or ends.
+import { stringify as stringifyExactly } from 'lossless-json'
 import { fillMacros, type MacroValues } from '#ui/calls/engine/popup/macros.ts'
 import { addressToOpen, originOf } from '#ui/calls/engine/popup/popupDecision.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -18,10 +19,15 @@ const openers: Record<CallPopupType, (address: string) => unknown> = {
 export class CallPopup {
   /** By the id in the PBX's call records. */
   readonly #callAnsweredTimestamps = new Map<string, number>()
+  #lastReport: string | undefined
 
   open(call: CallEvent): void {
     const { event, cdr_uid } = call
     if (event === 'event_call_updated') return
+    // Some PBXs send the same report twice, which is still one thing that has happened.
+    const report = stringifyExactly(call)
+    if (report === this.#lastReport) return
+    this.#lastReport = report
     if (event === 'event_call_connected') this.#callAnsweredTimestamps.set(cdr_uid, nowInSeconds())
     const trigger = store.state.preferences.callPopup[EventNameToSettingName[event]]
     const address = fillMacros(addressToOpen(call, trigger), this.#macroValues(call))
