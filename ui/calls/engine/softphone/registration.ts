@@ -174,9 +174,11 @@ export class Registration {
    * of them would remove each other in turn.
    */
   async #comeBack(agent: SipAgent, isCurrent: () => boolean): Promise<void> {
-    // A connection that only looks open is replaced here, and the PBX can't end the calls that it was setting up over that.
+    const connected = agent.connect()
+    // A connection that still looked open is closed by now, and the PBX can't end the calls that it was setting up over that.
+    // Over the open one they would be refused, which turns away callers who still ring on the user's other phones.
     this.#calls.onConnectionLost(agent)
-    await agent.connect()
+    await connected
     if (isCurrent()) await agent.register()
   }
 

@@ -160,9 +160,12 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
 })
 
 test('a call stops ringing once the connection is replaced over which it came, though that looked open', async () => {
-  phone.ring('a')
+  const { session } = phone.ring('a')
+  const connect = vi.spyOn(phone.agent, 'connect')
   phone.agent.options.onRegistererState?.(RegistererState.Unregistered)
   await phone.wait(1000)
+  // Over the former connection the call would be refused, and stop ringing on the user's other phones.
+  expect(session.dispose).toHaveBeenCalledAfter(connect)
   expect(phone.call('a').sip_session).toBeNull()
   const { sip } = phone.invite('a')
   expect(phone.calls).toMatchObject([{ ringing: true, sip_session: sip }])
