@@ -305,16 +305,23 @@ test('nobody on hold is named as the one who hears the user, however the consult
   expect(told).not.toHaveBeenCalled()
 })
 
-test("a queue's call stays its caller's, who hangs up while the agent asks a colleague", async () => {
+test("a queue's call stays its caller's, who hangs up while the agent asks for help", async () => {
   const agent = { queue: 'Support' } as never
   await phone.speak('a', { agent })
-  transferAttended(phone.call('a'), '103')
-  callManager.updateCall(record('a', { agent, state: CONNECTED, connectedNum: '103' }))
+  transferAttended(phone.call('a'), '112')
+  callManager.updateCall(record('a', { agent, state: CONNECTED, connectedNum: '112' }))
   callManager.endConsultation('a')
   expect(phone.call('a').number).toBe('102')
   // The call moves to another phone.
-  callManager.connectCall(record('a', { agent, state: CONNECTED, connectedNum: '103' }))
+  callManager.connectCall(record('a', { agent, state: CONNECTED, connectedNum: '112' }))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  expect(phone.call('a')).toMatchObject({ queueCaller: '102', isForHelp: true })
+})
+
+test("a queue's call that a colleague announces first is its caller's once they have handed it on", async () => {
+  const agent = { queue: 'Support' } as never
+  await phone.speak('a', { agent, connectedNum: '103' })
+  callManager.updateCall(record('a', { agent, state: CONNECTED }))
   expect(phone.call('a').queueCaller).toBe('102')
 })
 

@@ -119,6 +119,8 @@ export const sessionMutations = {
     if (!session) return
     const { connectedNum, connectedName } = session.call
     if (isSupervised) session.consultation = null
+    // What an agent hands in is about the customer, also where they go on with whom they have asked.
+    if (isSupervised && session.isQueueCall) session.numberBeforeConference ??= connectedNum
     session.supervisedTransfer = isSupervised
     session.supervisedTransferTarget = (isSupervised && targetExtension) || null
     session.originalConnectedNum = isSupervised ? (session.originalConnectedNum ?? connectedNum) : null
