@@ -87,7 +87,7 @@ async function missingButtons(desk: Desk, session: CallSession, leg: Leg): Promi
   const isReached = leg.opposite !== undefined || leg.place instanceof Conference
   let needed = ['Hang up']
   if (session.ringing) needed = session.sip_session && !mustWait() ? ['Answer', 'Reject'] : ['Reject']
-  else if (leg.consultation)
+  else if (consultationOf(desk, leg))
     needed = isReached ? ['Cancel transfer', 'Complete transfer'] : ['Cancel transfer']
   return needed.filter((label) => !buttons.includes(label))
 }

@@ -37,6 +37,7 @@ class Stream extends EventTarget {
 
   getTracks = () => [...this.#tracks]
   getAudioTracks = () => [...this.#tracks]
+  getVideoTracks = () => []
   getTrackById = (id: string) => this.getTracks().find((track) => track.id === id)
   addTrack = (track: Track) => void this.#tracks.add(track)
   removeTrack = (track: Track) => void this.#tracks.delete(track)
