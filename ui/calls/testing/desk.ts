@@ -163,6 +163,7 @@ export class Desk {
     endCalls()
     this.leave()
     this.#loadedAt = Date.now()
+    this.talks.clear()
     await this.signIn()
     for (const { consultation } of this.legs) this.forgotten.add(consultation)
   }
