@@ -252,6 +252,17 @@ test('an attended transfer outlasts the gap after ringing and a target who holds
   expect([phone.commands, phone.call('a').supervisedTransfer]).toEqual([['cancel a'], false])
 })
 
+test('a colleague who answered before a new sign-in can be handed the call', async () => {
+  await phone.speak('a')
+  transferAttended(phone.call('a'), '103')
+  const isDisabled = () => serializeCallSession(phone.call('a')).transferButtonsDisabled
+  expect(isDisabled()).toBe(true)
+  await setPresence('103', { si: PresenceStatus.ONCALL })
+  expect(isDisabled()).toBe(false)
+  commit('UPDATE_CONTACT_HINT', { extension: '103', hint: 0 })
+  expect(isDisabled()).toBe(true)
+})
+
 test('the other party of an attended transfer shows as waiting only while the PBX says so', async () => {
   const told = vi.spyOn(toast, 'info').mockReturnValue('')
   const states = () => [isHeld(phone.call('a')), phone.call('a').supervisedTransfer, phone.call('a').number]

@@ -1,5 +1,6 @@
 // Tells whether the phone of a colleague who is consulted in an attended transfer still rings, or was answered.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { store } from '#ui/state/store.ts'
 import { PhoneInfoStatus } from '#ui/state/values.ts'
 
@@ -20,8 +21,15 @@ export function transferStatusOf({
 }: CallSession): TransferCallStatus | null {
   if (!target) return null
   const { presence, contacts } = store.state
-  if (presence.presence.getByExtension(target)?.ringing) return TransferCallStatus.RINGING
-  return IN_CALL_HINTS.includes(contacts?.getByExtension(target)?.hint) ? TransferCallStatus.ONCALL : null
+  const known = presence.presence.getByExtension(target)
+  if (known?.ringing) return TransferCallStatus.RINGING
+  const hint = contacts?.getByExtension(target)?.hint
+  // After a sign-in the PBX tells of a phone only once that changes. Whom it lists as on a call has answered before.
+  const isOnCall =
+    hint === PhoneInfoStatus.UNKNOWN
+      ? known?.status_icon === PresenceStatus.ONCALL
+      : IN_CALL_HINTS.includes(hint)
+  return isOnCall ? TransferCallStatus.ONCALL : null
 }
 
 /** Whether the transfer must wait: a colleague has to answer first. Of other targets nobody can tell whether they have. */
