@@ -68,7 +68,9 @@ export function queues(pbx: Pbx): Service {
         if (wrapUps.isRefusing || !offered?.some(({ id }) => id === dispositionId))
           return { [CallField.RESULT]: 0 }
         wrapUps.dispositions.set(callId, dispositionId)
-        pbx.exchange.endWrapUp(pbx.centre.agents.of(signIn.person)?.id ?? '')
+        // Users who aren't agents of the contact centre also take queues' calls.
+        for (const [agentId, { person }] of pbx.exchange.wrappedUp)
+          if (person === signIn.person) pbx.exchange.endWrapUp(agentId)
         return { [CallField.RESULT]: 1 }
       },
     },
