@@ -29,7 +29,7 @@ interface Outcome {
 
 /** Plays the given steps of a seed, up to the first halt at which something is wrong. */
 async function play(seed: number, steps: readonly number[]): Promise<Outcome> {
-  const desk = await Desk.open()
+  const desk = await Desk.open(seed % 2 ? 'nora' : 'agnieszka')
   const story: string[] = []
   const found: string[] = []
   vi.spyOn(Math, 'random').mockImplementation(dice(seed).next)

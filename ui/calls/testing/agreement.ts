@@ -2,6 +2,7 @@
 import { Conference } from '#sandbox/telephony/conference.ts'
 import type { Leg } from '#sandbox/telephony/legs/leg.ts'
 import { serializeCallSession } from '#ui/calls/engine/callmanager/callCopies.ts'
+import { Softphone } from '#sandbox/telephony/sip/softphone.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { isParticipant } from '#ui/calls/engine/records/conference.ts'
 import { mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
@@ -42,7 +43,7 @@ export async function disagreements(desk: Desk): Promise<string[]> {
     if (!session.isQueueCall) expect(`the party of ${name}`, session.call.connectedNum, partyOf(leg))
     if (leg.isConnected && !isMoving) {
       const { softphone, onHold } = session.softphone_options
-      const isOnSoftphone = leg.phone?.sipCallId !== undefined
+      const isOnSoftphone = leg.phone instanceof Softphone && !leg.phone.isAbandoned
       expect(`whether ${name} is on the softphone`, softphone, isOnSoftphone)
       expect(`whether ${name} is on hold`, onHold, isOnSoftphone && leg.phone?.isHolding)
     }
@@ -70,6 +71,8 @@ export async function disagreements(desk: Desk): Promise<string[]> {
     expect('who is handed in as the customer', queueCaller, talk.customer)
     expect(`whether ${talk_time} is the time talked with ${talk.customer}`, Math.abs(difference) <= 2, true)
   }
+  for (const [id, subject] of desk.subjects)
+    expect(`the subject of the call ${id}`, desk.control.calls.subjectOf(id), subject)
   expectConferences(desk, expect)
   if (desk.calls.length === 0) expectRest(expect)
   return found

@@ -24,7 +24,12 @@ import { ConfigurationSwitch } from '#ui/session/configuration.wire.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { setDontReconnect } from '#ui/session/identity/reconnect.ts'
+import { Edition } from '#ui/session/records/edition.ts'
+import { hashAgentPIN } from '#ui/session/identity/deviceIdentity.ts'
+import { agentLogin } from '#ui/session/requests/agentRequests.ts'
+import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { addModule, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
@@ -32,13 +37,18 @@ import { reach } from '#ui/testing/endings.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const certificate = makeCertificate(domain)
-const email = `nora@${domain}`
-
 addModule('chat', chat)
 watchUser()
 bindRouter({ hasRoute: () => true, push: () => Promise.resolve(), currentRoute: {} } as never)
-const snapshot = { value: 'idle', context: { userAccount: { edition: 1, authType: {} }, savedAccounts: [] } }
-registerEngine('login', { getSnapshot: () => snapshot, send: () => undefined } as never)
+
+/** Who sits at the desk: somebody of Sales, or an agent of the contact centre. */
+const users = {
+  nora: { extension: '101', account: { edition: Edition.BUSINESS } },
+  agnieszka: {
+    extension: '305',
+    account: { edition: Edition.AGENT, agent: { number: '2001', pin: await hashAgentPIN('4711') } },
+  },
+}
 
 /** The list of live calls, and the screen of the one that is shown. */
 const VoiceScreen = defineComponent(() => {
@@ -66,17 +76,19 @@ export class Desk {
   readonly control: Control
   readonly exchange: Exchange
   readonly person: Person
-  readonly email = email
+  readonly email: string
   readonly handedIn: HandedIn[] = []
   /** By the caller's id in the queue. A page that was loaded anew meanwhile can't know when a call began, nor with whom. */
   readonly talks = new Map<string, Talk>()
+  /** The subjects that the user has saved, by the ids of the calls' records. */
+  readonly subjects = new Map<string, string>()
   readonly #sandbox: Sandbox
   /** The attended transfers that the page has forgotten, since it was loaded anew. The PBX tells nothing of them. */
   readonly forgotten = new Set<Consultation | undefined>()
   #screen: ReturnType<typeof mount> | undefined
   #loadedAt = 0
 
-  static async open(): Promise<Desk> {
+  static async open(name: keyof typeof users = 'nora'): Promise<Desk> {
     vi.useFakeTimers({
       toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
     })
@@ -88,7 +100,13 @@ export class Desk {
       services: [(pbx) => ((exchange = pbx.exchange), {})],
     })
     sandbox.control.configure({ fields: { [ConfigurationSwitch.CHAT]: '0' } })
-    const desk = new Desk(sandbox, exchange as Exchange)
+    const { extension, account } = users[name]
+    const context = { userAccount: { ...account, authType: {} }, savedAccounts: [] }
+    registerEngine('login', {
+      getSnapshot: () => ({ value: 'idle', context }),
+      send: () => undefined,
+    } as never)
+    const desk = new Desk(sandbox, exchange as Exchange, `${name}@${domain}`, extension)
     giveBrowserParts(sandbox, (text) => {
       if (text.includes('cmd_send_queue_disposition')) desk.handedIn.push(JSON.parse(text) as HandedIn)
     })
@@ -96,11 +114,12 @@ export class Desk {
     return desk
   }
 
-  private constructor(sandbox: Sandbox, exchange: Exchange) {
+  private constructor(sandbox: Sandbox, exchange: Exchange, email: string, extension: string) {
     this.#sandbox = sandbox
+    this.email = email
     this.control = sandbox.control
     this.exchange = exchange
-    this.person = exchange.findPerson('101') as Person
+    this.person = exchange.findPerson(extension) as Person
     exchange.on('ended', ({ record: { agent }, firstParty, connectedAt = 0 }) => {
       if (!agent || !firstParty || connectedAt < this.#loadedAt) return
       const seconds = (Date.now() - connectedAt) / 1000
@@ -119,6 +138,12 @@ export class Desk {
     return this.exchange.legsOf(this.person)
   }
 
+  /** The calls for help in which the user is heard. */
+  get heardForHelp(): Leg[] {
+    const isForHelp = ({ firstParty }: Leg) => getEmergencyNumbers().includes(firstParty?.number ?? '')
+    return this.legs.filter((leg) => isForHelp(leg) && leg.isConnected && leg.phone && !leg.phone.isHolding)
+  }
+
   /** The user's calls as the page has them. */
   get calls(): readonly CallSession[] {
     return store.state.callmanager.callSessions
@@ -135,7 +160,7 @@ export class Desk {
 
   async signIn(): Promise<void> {
     await dispatch('socket/setServerIp', `pbx.${domain}`)
-    await dispatch('socket/storeUserEmail', email)
+    await dispatch('socket/storeUserEmail', this.email)
     await dispatch('socket/storeUserPassword', demoPassword)
     await CvproxyManager.connect()
     let hasNonce = false
@@ -148,11 +173,13 @@ export class Desk {
     await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
     this.#screen = mount(VoiceScreen)
     await this.until(() => store.state.isSipRegistered && store.state.callmanager.callSessionsLoaded)
+    const { agentNumber, agentPin } = useCurrentAgentStore()
+    if (agentNumber) agentLogin(agentNumber, agentPin, 'softphone')
   }
 
   /** The network cuts the link to the PBX. The page signs in again by itself. */
   async loseLink(): Promise<void> {
-    this.control.disconnect(email)
+    this.control.disconnect(this.email)
     await this.until(() => !store.getters.isUserAuthenticated)
     this.#screen?.unmount()
     await this.signIn()
@@ -195,9 +222,19 @@ export class Desk {
     const button = labels
       .map((label) => this.#buttons.find((one) => labelOf(one) === label))
       .find((found) => found !== undefined)
+    const pressed = button && labelOf(button)
     button?.click()
     await nextTick()
-    return button && labelOf(button)
+    return pressed
+  }
+
+  /** Types into the field that is open on the screen. */
+  async write(text: string): Promise<void> {
+    const field = this.#screen?.root.querySelector<HTMLInputElement>('.call-header input')
+    if (!field) return
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    await nextTick()
   }
 
   async until(isSo: () => boolean): Promise<void> {
