@@ -82,6 +82,9 @@ test('a call that ends on the other phone, while it rings here to be moved, goes
   callManager.updateCall(record('a', { ...queueCall, state: CallState.WRAP_UP }))
   end()
   expect(phone.call('a').wrapup).toBe(true)
+  // Each connection may be the slower one.
+  phone.invite('a').end()
+  expect(phone.calls).toMatchObject([{ wrapup: true }])
 })
 
 test('a call that was dialled with a prefix is listed once, with the chat of its party, and follows a transfer', () => {

@@ -64,7 +64,10 @@ export const sipCallActions = {
 }
 
 function pairSipSessionWithCallSession({ state, commit: change }: Context, sip_session: SipSession): void {
-  const session = state.callSessions.find((held) => isSipSessionCounterpart(held, sip_session))
+  // An INVITE to move the call here may come after its end. It mustn't take the wrap-up away.
+  const session = state.callSessions.find(
+    (held) => !held.wrapup && isSipSessionCounterpart(held, sip_session),
+  )
   if (session) {
     const { micMuted } = session.softphone_options
     session.sip_session?.release()
