@@ -110,21 +110,18 @@ export const sessionMutations = {
     change(byUid(state, id) ?? bySipId(state, id), { connectingState: false })
   },
 
-  /** Begins or ends an attended transfer. While it lasts, the call goes on showing the party that is being handed on. */
+  /** Begins or ends an attended transfer. */
   SET_SUPERVISED_UI(
     state: State,
     { uid, isSupervised, targetExtension }: { uid: string; isSupervised: boolean; targetExtension?: string },
   ): void {
     const session = byUid(state, uid)
     if (!session) return
-    const { connectedNum, connectedName } = session.call
     if (isSupervised) session.consultation = null
     // What an agent hands in is about the customer, also where they go on with whom they have asked.
-    if (isSupervised && session.isQueueCall) session.numberBeforeConference ??= connectedNum
+    if (isSupervised && session.isQueueCall) session.numberBeforeConference ??= session.call.connectedNum
     session.supervisedTransfer = isSupervised
     session.supervisedTransferTarget = (isSupervised && targetExtension) || null
-    session.originalConnectedNum = isSupervised ? (session.originalConnectedNum ?? connectedNum) : null
-    session.originalConnectedName = isSupervised ? (session.originalConnectedName ?? connectedName) : null
   },
   SET_CONSULTATION(state: State, { uid, record }: { uid: string; record: CallRecord | null }): void {
     change(byUid(state, uid), { consultation: record })
