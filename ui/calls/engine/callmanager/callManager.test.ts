@@ -599,6 +599,33 @@ test('a wrap-up is about the customer, also where the PBX names the colleague to
   expect(phone.calls).toMatchObject([aboutCustomer])
 })
 
+test.each([
+  ['a colleague', {}],
+  ['a conference', { ctype: CallCtype.CONFERENCE, confid: 'c' }],
+])(
+  'whoever puts the receiver down to hand a caller on to %s has a wrap-up about the caller, and nothing left to cancel',
+  async (_, target) => {
+    const fields = { agent: { queue: 'Support' } as never, state: CONNECTED }
+    callManager.startCall(record('a', fields))
+    transferAttended(phone.call('a'), '103')
+    await setPresence('103', { si: PresenceStatus.ONCALL })
+    callManager.updateCall(record('a', { ...fields, ...target, connectedNum: '103' }))
+    callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+    const wrapUp = { ...fields, ...target, state: CallState.WRAP_UP }
+    callManager.updateCall(record('a', { ...wrapUp, connectedNum: '', connectedName: '' }))
+    // The two others have talked to the end.
+    await setPresence('103', {})
+    await phone.wait(10_000)
+    expect(phone.call('a')).toMatchObject({
+      wrapup: true,
+      supervisedTransfer: false,
+      confid: null,
+      number: '102',
+    })
+    expect(phone.commands).toEqual([])
+  },
+)
+
 test('a muted call that is switched to this softphone anew stays muted', async () => {
   await phone.speak('a')
   callManager.muteCallSession(phone.call('a'))

@@ -49,6 +49,7 @@ export const sessionMutations = {
         byUid(state, uid) ?? state.callSessions.find(({ call }) => cdr_uid && call.cdr_uid === cdr_uid)
       if (session) session.continueFrom(former)
       else if (former.wrapup || former.endsWithSubject) {
+        former.endTalk()
         if (former.endsWithSubject) former.stayForSubject()
         state.callSessions.push(former)
       }

@@ -232,9 +232,16 @@ export class CallSession {
     this.call.stopTimer()
   }
 
+  /** Begins a wrap-up. With the call an attended transfer is over, too: whoever puts the receiver down completes it. */
+  endTalk(): void {
+    this.end()
+    this.supervisedTransfer = false
+    this.consultation = null
+  }
+
   /** Leaves the user a wrap-up of a call that is over, until they have written its subject. */
   stayForSubject(): void {
-    this.end()
+    this.endTalk()
     this.leaveSoftphone()
     this.call.state = CallState.WRAP_UP
     this.endsWithSubject = true
