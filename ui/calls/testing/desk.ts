@@ -85,6 +85,8 @@ export class Desk {
   readonly #sandbox: Sandbox
   /** The attended transfers that the page has forgotten, since it was loaded anew. The PBX tells nothing of them. */
   readonly forgotten = new Set<Consultation | undefined>()
+  /** Those from before a lost link. Nobody tells the page when the one who waits hangs up: the PBX tells who asked for it. */
+  readonly unheard = new Set<Consultation | undefined>()
   #screen: ReturnType<typeof mount> | undefined
   #loadedAt = 0
 
@@ -180,6 +182,7 @@ export class Desk {
   /** The network cuts the link to the PBX. The page signs in again by itself. */
   async loseLink(): Promise<void> {
     this.control.disconnect(this.email)
+    for (const { consultation } of this.legs) this.unheard.add(consultation)
     await this.until(() => !store.getters.isUserAuthenticated)
     this.#screen?.unmount()
     await this.signIn()

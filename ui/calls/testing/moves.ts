@@ -72,7 +72,8 @@ const takeBack: Move = ({ calls, exchange }, dice) => {
 const CHOICE_MS = 2000
 
 const transfer = onCall(async (desk, session, dice) => {
-  const number = dice.pick([...PEOPLE, ...ROOMS, troubledNumbers.declining]) ?? ''
+  const numbers = [...PEOPLE, ...ROOMS, troubledNumbers.declining].filter((one) => one !== session.number)
+  const number = dice.pick(numbers) ?? ''
   const isAttended = dice.chance(0.7)
   await desk.pass(CHOICE_MS)
   if (!desk.shows(session)) return undefined
@@ -162,9 +163,11 @@ const callQueue: Move = ({ exchange }, dice) => {
 }
 
 /** Those who are on the line with the user, ring for them, or wait for them. */
-function others({ exchange, legs, person }: Desk): Leg[] {
+function others({ exchange, legs, person, unheard }: Desk): Leg[] {
   const places = new Set(legs.map(({ place }) => place))
-  const waiting = legs.flatMap(({ consultation }) => consultation?.waiting ?? [])
+  const waiting = legs.flatMap(({ consultation }) =>
+    consultation && !unheard.has(consultation) ? consultation.waiting : [],
+  )
   const near = [...exchange.legs.values()].filter(({ place }) => places.has(place))
   return [...new Set([...waiting, ...near, ...legs.flatMap(({ opposite }) => opposite ?? [])])].filter(
     (leg) => leg.person !== person,
