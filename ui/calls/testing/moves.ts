@@ -50,7 +50,11 @@ const onCall =
     return done && `${done}: ${name}`
   }
 
-const press = (...labels: string[]): Move => onCall((desk) => desk.press(...labels))
+/** Whether the PBX hasn't reported an attended transfer yet. A hand is slower than that. */
+const isBeginning = ({ supervisedTransfer, consultation }: CallSession) => supervisedTransfer && !consultation
+
+const press = (...labels: string[]): Move =>
+  onCall((desk, session) => (isBeginning(session) ? undefined : desk.press(...labels)))
 
 const callSomebody: Move = ({ calls }, dice) => {
   const number = dice.chance(0.06) ? '112' : dice.pick(NUMBERS)
@@ -67,6 +71,9 @@ const takeBack: Move = ({ calls, exchange }, dice) => {
   emitter.emit('make-call', String(slot))
   return `take the parked call ${slot}`
 }
+
+/** How long a report of the PBX may take. */
+const REPORT_MS = 500
 
 /** How long it takes the user to choose somebody in a form. */
 const CHOICE_MS = 2000
@@ -125,7 +132,7 @@ const pressOnCard: Move = (desk, dice) => {
   const session = dice.pick(desk.calls)
   const button =
     session && dice.pick(buttonsOf(toCard(serializeCallSession(session))).filter(({ disabled }) => !disabled))
-  if (!button) return undefined
+  if (!button || isBeginning(session)) return undefined
   const name = about(session)
   callActions[button.action](session)
   return `${button.label}, on the card: ${name}`
@@ -174,13 +181,16 @@ function others({ exchange, legs, person, unheard }: Desk): Leg[] {
   )
 }
 
-const otherActs: Move = (desk, dice) => {
+const otherActs: Move = async (desk, dice) => {
   const other = dice.pick(others(desk))
   if (!other) return undefined
   const { number } = other.party
+  const isWaiting = desk.legs.some(({ consultation }) => consultation?.waiting === other)
   const [phone] = other.ringing
   if (!phone) {
     other.end()
+    // Should the link go at once, nobody would hear that the one who waits has gone.
+    if (isWaiting) await desk.pass(REPORT_MS)
     return `${number || 'anonymous'} hangs up`
   }
   const answers = dice.chance(0.7)
