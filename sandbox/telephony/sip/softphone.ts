@@ -98,11 +98,6 @@ export class Softphone extends Phone {
     connection.calls.set(dialog.callId, this)
   }
 
-  /** The connection is lost, and the phone hasn't come back for the call. */
-  get isAbandoned(): boolean {
-    return this.#orphanTimer !== undefined
-  }
-
   override ringBack(): void {
     const placed = this.#placed
     if (!placed || this.#state !== 'ringing') return

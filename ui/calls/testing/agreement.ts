@@ -2,7 +2,6 @@
 import { Conference } from '#sandbox/telephony/conference.ts'
 import type { Leg } from '#sandbox/telephony/legs/leg.ts'
 import { serializeCallSession } from '#ui/calls/engine/callmanager/callCopies.ts'
-import { Softphone } from '#sandbox/telephony/sip/softphone.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { isParticipant } from '#ui/calls/engine/records/conference.ts'
 import { mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
@@ -43,7 +42,7 @@ export async function disagreements(desk: Desk): Promise<string[]> {
     if (!session.isQueueCall) expect(`the party of ${name}`, session.call.connectedNum, partyOf(leg))
     if (leg.isConnected && !isMoving) {
       const { softphone, onHold } = session.softphone_options
-      const isOnSoftphone = leg.phone instanceof Softphone && !leg.phone.isAbandoned
+      const isOnSoftphone = leg.phone?.sipCallId !== undefined
       expect(`whether ${name} is on the softphone`, softphone, isOnSoftphone)
       expect(`whether ${name} is on hold`, onHold, isOnSoftphone && leg.phone?.isHolding)
     }
