@@ -128,6 +128,7 @@ export class SipAgent {
     // nothing is connected, since the library would otherwise remove this phone's binding with it.
     this.#dropRegisterer()
     this.#registerer = this.#makeRegisterer()
+    for (const session of this.#sessions.values()) session.leaveConnection()
     return userAgent.reconnect()
   }
 

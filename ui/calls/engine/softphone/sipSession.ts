@@ -1,5 +1,5 @@
 // The softphone's side of one call: its SIP dialog and its audio.
-import { Invitation, Inviter, SessionState, type Session, type Web } from 'sip.js'
+import { Core, Invitation, Inviter, SessionState, type Session, type Web } from 'sip.js'
 import { markRaw } from 'vue'
 import { Microphone } from '#ui/calls/engine/softphone/microphone.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
@@ -177,6 +177,20 @@ export class SipSession {
     void this.#negotiate()
   }
 
+  /**
+   * To be called when the SIP connection is replaced. Ends either side's re-INVITE that was under way on it. Left alone, the
+   * library waits for the answer or the ACK, if need be until the call ends, and sends no other meanwhile.
+   */
+  leaveConnection(): void {
+    const { dialog } = this.#session
+    if (!(dialog instanceof Core.SessionDialog)) return
+    dialog.reinviteUserAgentServer = undefined
+    const { Calling, Proceeding } = Core.TransactionState
+    const transaction = dialog.reinviteUserAgentClient?.transaction
+    if (transaction && [Calling, Proceeding].includes(transaction.state))
+      transaction['onTransportError'](new Core.TransportError('The connection is lost'))
+  }
+
   sendDtmf(digit: string): void {
     const content = `Signal=${digit}\r\nDuration=100`
     const body = { contentDisposition: 'render', contentType: 'application/dtmf-relay', content }
@@ -259,6 +273,8 @@ export class SipSession {
       // The library also uses these options to answer the other side's re-INVITEs, which need no ICE restart.
       const agreed: Web.SessionDescriptionHandlerOptions = { hold: this.#isHeld }
       this.#session.sessionDescriptionHandlerOptionsReInvite = agreed
+      // Over the next connection the server may not know the call until the softphone has registered.
+      if (!this.#session.userAgent.isConnected()) break
       if (outcome === 'busy' && ++tries < RETRIES)
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS * (1 + Math.random())))
       else if (dueOffer) {

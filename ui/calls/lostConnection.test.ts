@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+// What is on its way between the softphone and the PBX in the moment in which their connection is lost.
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { browser } from '#ui/calls/testing/browserParts.ts'
+import { Desk } from '#ui/calls/testing/desk.ts'
+import { SIP_PATH } from '#ui/session/calls.wire.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+
+test.each([
+  ["the user's own hold", '0'],
+  ["the PBX's question for the sound", '1'],
+])('after %s was lost with the connection, the PBX hears of the next hold and resume', async (_, accent) => {
+  vi.stubEnv('VARNOK_SANDBOX_ACCENT', accent)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const desk = await Desk.open()
+  onTestFinished(() => desk.close())
+  browser.delay(SIP_PATH, 400)
+  emitter.emit('make-call', '204')
+  await desk.until(() => desk.calls[0]?.sip_session?.startTime != null)
+  // By now the PBX has got the answer to its question, and its confirmation is on its way.
+  await desk.pass(600)
+  await desk.look(desk.calls[0]!)
+  desk.control.calls.cutSoftphones(desk.email)
+  for (const [label, isHolding] of [
+    ['Hold', true],
+    ['Resume', false],
+  ] as const) {
+    await desk.press(label)
+    await desk.pass(5000)
+    expect(desk.legs.map(({ phone }) => phone?.isHolding)).toEqual([isHolding])
+  }
+})
