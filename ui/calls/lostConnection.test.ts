@@ -30,3 +30,16 @@ test.each([
     expect(desk.legs.map(({ phone }) => phone?.isHolding)).toEqual([isHolding])
   }
 })
+
+test('a call whose answer was lost with the connection shows as one on the phone that has it', async () => {
+  const desk = await Desk.open()
+  onTestFinished(() => desk.close())
+  desk.control.calls.ring(desk.email)
+  await desk.until(() => desk.calls[0]?.sip_session?.isRinging === true)
+  await desk.look(desk.calls[0]!)
+  desk.control.calls.cutSoftphones(desk.email)
+  await desk.press('Answer')
+  desk.control.calls.answerDeskPhone(desk.email)
+  await desk.pass(5000)
+  expect(desk.calls.map(({ softphone_options }) => softphone_options.softphone)).toEqual([false])
+})

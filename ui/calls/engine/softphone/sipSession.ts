@@ -99,8 +99,13 @@ export class SipSession {
     this.#switchMicrophone()
   }
 
+  /** The call is over. If it ends before the ACK of its answer has come, the library itself still waits for that. */
   get isTerminated(): boolean {
-    return this.#session.state === SessionState.Terminated
+    const { state } = this.#session
+    return (
+      state === SessionState.Terminated ||
+      (state === SessionState.Terminating && this.#session instanceof Invitation)
+    )
   }
 
   get remoteTrack(): MediaStreamTrack | undefined {
@@ -241,7 +246,7 @@ export class SipSession {
       this.startTime = steadyNow()
       this.emitter.emit('established')
       void this.#negotiate()
-    } else if (state === SessionState.Terminated) {
+    } else if (this.isTerminated) {
       clearTimeout(this.#releaseTimer)
       this.microphone.close()
       // The library closes the WebRTC connection right after this.
