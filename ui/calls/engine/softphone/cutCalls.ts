@@ -19,13 +19,13 @@ onEnd('user', () => (untold = []))
 const told: string[] = []
 
 /**
- * Remembers with whom the user was cut off. Calls that only ring may still be answered on another phone, and those that were
+ * Remembers with whom the user was cut off. Those that aren't answered yet may still be on another phone, and those that were
  * hung up are over anyway.
  */
 export function noteCutCalls(sips: readonly SipSession[]): void {
   for (const session of store.state.callmanager.callSessions) {
     const sip = session.sip_session
-    if (sip && sips.includes(sip) && !sip.isRinging && !sip.isHungUp) untold.push(partyOf(session))
+    if (sip && sips.includes(sip) && !sip.isUnanswered && !sip.isHungUp) untold.push(partyOf(session))
   }
 }
 

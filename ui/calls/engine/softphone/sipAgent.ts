@@ -172,13 +172,13 @@ export class SipAgent {
   /** Ends the calls and closes the connection, at once and without un-REGISTER. Nothing is reported from here on. */
   async stop(): Promise<void> {
     this.#registerer.stateChange.removeListener(this.#reportState)
-    const ringing = this.sessions.filter(({ isRinging }) => isRinging)
-    for (const session of this.sessions) if (!ringing.includes(session)) session.dispose()
+    const unanswered = this.sessions.filter(({ isUnanswered }) => isUnanswered)
+    for (const session of this.sessions) if (!unanswered.includes(session)) session.dispose()
     this.#isStopped = true
     const stopped = this.#userAgent.stop()
-    // Calls that ring are dropped after the connection is closed. Otherwise the library would refuse them at the PBX, and turn
+    // Unanswered calls are dropped after the connection is closed. Otherwise the library would refuse them at the PBX, and turn
     // away callers who still ring on the user's other phones.
-    for (const session of ringing) session.dispose()
+    for (const session of unanswered) session.dispose()
     await stopped
     this.#dropRegisterer()
   }

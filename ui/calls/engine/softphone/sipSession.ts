@@ -88,6 +88,11 @@ export class SipSession {
     )
   }
 
+  /** The call has come in, and its caller has got no answer yet. Another phone may answer it, or go on with it. */
+  get isUnanswered(): boolean {
+    return this.#session instanceof Invitation && this.startTime === null
+  }
+
   /** The user has ended the call: nobody hears them any more, and whatever goes wrong from there on is no failure. */
   get isHungUp(): boolean {
     return this.#isHungUp

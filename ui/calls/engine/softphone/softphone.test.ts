@@ -142,6 +142,8 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
   const { spoken, turn } = await speakByVoice()
   const silent = await phone.speak('b')
   phone.ring('c')
+  // While its microphone opens, the call still rings on the user's other phones, or goes on there.
+  callManager.answerCallSession(phone.call('c'))
   phone.agent.loseConnection()
   expect([phone.commands, silent.sip.isTerminated]).toEqual([['hangup b'], true])
   await phone.wait(1000)

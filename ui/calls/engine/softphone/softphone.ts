@@ -317,8 +317,8 @@ export class Softphone {
     tellOfCutCalls()
     for (const sip of sessions) {
       const session = sessionOf(sip)
-      // A call that only rings here isn't hung up at the PBX: it may still be answered on another phone.
-      if (session?.call.uid && !sip.isRinging) {
+      // A call that isn't answered here yet isn't hung up at the PBX: another phone may still answer it, or go on with it.
+      if (session?.call.uid && !sip.isUnanswered) {
         this.#abandoned.add(sip)
         proxy.emit('call-hangup', session.call.uid)
       } else void dispatch('callmanager/endSipSession', sip)
