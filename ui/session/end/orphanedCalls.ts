@@ -8,7 +8,7 @@ import { hangupCall } from '#ui/session/requests/callRequests.ts'
 
 interface RememberedCall {
   cdr_uid: string
-  /** The Call-ID of the softphone's leg; undefined where the PBX hasn't told one. */
+  /** The Call-ID of the softphone's leg; undefined where the PBX has reported the call without one. */
   sip_call_id: string | undefined
   uid: string
 }
@@ -26,7 +26,7 @@ export function rememberCalls(): void {
     return
   }
   const cutOff = engine('callManager')
-    .callSessions.filter(({ sip_session }) => sip_session && !sip_session.isRinging)
+    .callSessions.filter(({ sip_session }) => sip_session && !sip_session.isUnanswered)
     .map(({ call: { cdr_uid, uid, sip_call_id }, sip_session, ringing }) => ({
       cdr_uid,
       // Of a call that was dialled or answered a moment ago the PBX may tell the Call-ID only now. Perhaps another phone has it.
