@@ -5,6 +5,8 @@ import { formatResponse, SipMessage } from '#sandbox/telephony/sip/message.ts'
 import { SipAgent } from '#ui/calls/engine/softphone/sipAgent.ts'
 
 let sockets: Socket[]
+/** How long a registration lasts, in seconds; undefined while the server doesn't answer. */
+let expires: number | undefined
 class Socket extends EventTarget {
   readonly said: string[] = []
   constructor() {
@@ -15,8 +17,8 @@ class Socket extends EventTarget {
   send(text: string) {
     this.said.push(text)
     const message = new SipMessage(text)
-    if (message.method !== 'REGISTER') return
-    const Contact = `${message.header('Contact').replace(/;expires=.*/, '')};expires=600`
+    if (message.method !== 'REGISTER' || !expires) return
+    const Contact = `${message.header('Contact').replace(/;expires=.*/, '')};expires=${expires}`
     const data = formatResponse(message, 200, 'pbx', { headers: [['Contact', Contact]] })
     queueMicrotask(() => this.dispatchEvent(new MessageEvent('message', { data })))
   }
@@ -31,6 +33,7 @@ const contacts = () =>
 beforeEach(async () => {
   vi.useFakeTimers()
   sockets = []
+  expires = 600
   agent = new SipAgent({
     server: 'wss://pbx.test/wsrtc',
     host: 'pbx.test',
@@ -70,4 +73,14 @@ test.each([
   await vi.advanceTimersByTimeAsync(0)
   const [first, second] = contacts()
   expect([agent.isRegistered, second]).toEqual([true, first])
+})
+
+test('a short registration that is lost while it is renewed leaves no timer behind', async () => {
+  expires = 20
+  await vi.advanceTimersByTimeAsync(60_000)
+  expires = undefined
+  await agent.refresh(() => {})
+  await agent.connect()
+  // The timer of the former registration would throw an error here.
+  await vi.advanceTimersByTimeAsync(20_000)
 })

@@ -192,6 +192,8 @@ export class SipAgent {
   #dropRegisterer(): void {
     clearInterval(this.#renewTimer)
     this.#registerer.stateChange.removeListener(this.#reportState)
+    // While it waits for an answer it isn't disposed of yet, and its timer may have it register again, which would fail.
+    this.#registerer.register = () => new Promise(() => {})
     void this.#registerer.dispose()
   }
 
