@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // What is on its way between the softphone and the PBX in the moment in which their connection is lost.
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { disagreements } from '#ui/calls/testing/agreement.ts'
 import { browser } from '#ui/calls/testing/browserParts.ts'
 import { Desk } from '#ui/calls/testing/desk.ts'
 import { SIP_PATH } from '#ui/session/calls.wire.ts'
@@ -31,15 +32,33 @@ test.each([
   }
 })
 
-test('a call whose answer was lost with the connection shows as one on the phone that has it', async () => {
+async function beCalled(): Promise<Desk> {
   const desk = await Desk.open()
   onTestFinished(() => desk.close())
   desk.control.calls.ring(desk.email)
   await desk.until(() => desk.calls[0]?.sip_session?.isRinging === true)
   await desk.look(desk.calls[0]!)
+  return desk
+}
+
+test('a call whose answer was lost with the connection shows as one on the phone that has it', async () => {
+  const desk = await beCalled()
   desk.control.calls.cutSoftphones(desk.email)
   await desk.press('Answer')
   desk.control.calls.answerDeskPhone(desk.email)
   await desk.pass(5000)
   expect(desk.calls.map(({ softphone_options }) => softphone_options.softphone)).toEqual([false])
+})
+
+test('a call goes on that was answered a moment before, until the user hangs up', async () => {
+  const desk = await beCalled()
+  browser.delay(SIP_PATH, 400)
+  await desk.press('Answer')
+  await desk.until(() => desk.legs[0]?.isConnected === true)
+  desk.control.calls.cutSoftphones(desk.email)
+  await desk.pass(40_000)
+  expect(desk.legs).toHaveLength(1)
+  await desk.press('Hang up')
+  await desk.pass(5000)
+  expect([desk.legs, await disagreements(desk)]).toEqual([[], []])
 })

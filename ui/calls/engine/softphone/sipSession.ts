@@ -195,6 +195,8 @@ export class SipSession {
     const { dialog } = this.#session
     if (!(dialog instanceof Core.SessionDialog)) return
     dialog.reinviteUserAgentServer = undefined
+    // If the call was answered a moment ago, the ACK of that is lost, too. The library would end the call half a minute later.
+    if (dialog.delegate) dialog.delegate.onAckTimeout = () => {}
     const { Calling, Proceeding } = Core.TransactionState
     const transaction = dialog.reinviteUserAgentClient?.transaction
     if (transaction && [Calling, Proceeding].includes(transaction.state))
