@@ -4,6 +4,8 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { hasAccent } from '#sandbox/accent/accent.ts'
+import { MEETING_HOST } from '#sandbox/accent/meetings.ts'
 import type { WebHandler } from './web.ts'
 
 const types: Record<string, string> = {
@@ -46,6 +48,15 @@ export const securityHeaders = {
   'Referrer-Policy': 'no-referrer',
 }
 
+/** The same headers as a company sends them whose meetings have a host of their own. */
+const headersWithMeetingHost = {
+  ...securityHeaders,
+  'Content-Security-Policy': securityHeaders['Content-Security-Policy'].replace(
+    'connect-src',
+    `connect-src https://${MEETING_HOST}:* wss://${MEETING_HOST}:*`,
+  ),
+}
+
 /** On this host the guests of meetings have a page of their own, which lies in a folder. */
 export const GUEST_HOST = 'meet.localhost'
 
@@ -78,7 +89,7 @@ export function servePages(folder: string): WebHandler {
     const type = types[extname(file)] ?? 'application/octet-stream'
     const tag = `"${found.size.toString(36)}-${Math.round(found.mtimeMs).toString(36)}"`
     const headers = new Headers({
-      ...securityHeaders,
+      ...(hasAccent() ? headersWithMeetingHost : securityHeaders),
       'Content-Type': type,
       ETag: tag,
       Vary: 'Accept-Encoding',
