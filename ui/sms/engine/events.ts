@@ -15,7 +15,7 @@ import { findAndSetLastMessageInSession } from '#ui/sms/engine/lastMessage.ts'
 import { tell } from '#ui/sms/engine/requests.ts'
 import { updateStatus } from '#ui/sms/engine/sending.ts'
 import { findMessage, storedMessages } from '#ui/sms/engine/storage.ts'
-import { readMessage } from '#ui/sms/records/sms.ts'
+import { readMessage, type SMSMessage } from '#ui/sms/records/sms.ts'
 import {
   SMSActions,
   SMSErrors,
@@ -29,7 +29,16 @@ import { commit, store } from '#ui/state/store.ts'
 
 async function handleMessageReceived(event: Events['sms_event_message_received']): Promise<void> {
   const message = readMessage({ ...event, status: SMSMessageStatus.DELIVERED })
-  const { uid, session_id: id, from_number, to_number } = message
+  const { uid, session_id } = message
+  const stored = await findMessage(uid)
+  // A server may repeat what it hasn't heard to have arrived. A message that was only fetched has the status "sent".
+  if (!stored || stored.status === SMSMessageStatus.SENT) await fileIncomingMessage(message)
+  tell(SMSActions.MESSAGE_DELIVERED, { session_id, message_ids: [uid] })
+}
+
+/** Stores and counts the message, and tells the views. */
+async function fileIncomingMessage(message: SMSMessage): Promise<void> {
+  const { session_id: id, from_number, to_number } = message
   await storedMessages.updateMessages([message])
   emitter.emit(SMSEvents.MESSAGE_RECEIVED, message)
   engine('notifications').notifySMSMessage(message)
@@ -42,13 +51,13 @@ async function handleMessageReceived(event: Events['sms_event_message_received']
     unread: (known?.unread ?? 0) + 1,
     local_number: known?.local_number.length ? known.local_number : to_number,
   }
-  if (known) commit('sms/UPDATE_SESSION', change)
-  else {
-    await addSession({ ...change, remote_number: from_number })
-    // The list of conversations also says which contacts the server has found for the number.
-    await requestChanges()
+  if (known) {
+    commit('sms/UPDATE_SESSION', change)
+    return
   }
-  tell(SMSActions.MESSAGE_DELIVERED, { session_id: id, message_ids: [uid] })
+  await addSession({ ...change, remote_number: from_number })
+  // The list of conversations also says which contacts the server has found for the number.
+  await requestChanges()
 }
 
 async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']): Promise<void> {
