@@ -53,8 +53,13 @@ test('each failure has its code, and a sender’s id adds nothing to the address
   await expect(files.upload({ name: 'gone.txt', content: {} }, 'm')).rejects.toMatchObject({
     code: ErrorCode.READ_ERROR,
   })
-  sandbox.control.addFault({ kind: 'answer', path: '/fss/file', status: 413, body: 'Too large' })
-  await expect(upload('b.txt', new Blob(['b']))).rejects.toMatchObject({ code: 413, cause: 'Too large' })
+  for (const [body, cause] of [
+    ['Too large', 'Too large'],
+    ['\r\n<html><h1>413 Request Entity Too Large</h1></html>', ''],
+  ] as const) {
+    sandbox.control.addFault({ kind: 'answer', path: '/fss/file', status: 413, body, times: 1 })
+    await expect(upload('b.txt', new Blob(['b']))).rejects.toMatchObject({ code: 413, cause })
+  }
   expect(files.getPendingTransfers()).toEqual([])
 })
 
