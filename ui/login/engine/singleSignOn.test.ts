@@ -12,6 +12,11 @@ vi.stubGlobal('fetch', ask)
 
 test.each([
   [200, '{"providers":["google",{"provider":"x","label":"X","icon":"/x.svg"},7]}', 2],
+  [
+    200,
+    '{"providers":[{"provider":"x","label":"X","icon":null},{"provider":"y","label":"Y"},{"label":"Z"}]}',
+    2,
+  ],
   [200, '', 0],
   [204, null, 0],
   [403, 'off', 0],

@@ -49,7 +49,7 @@ function readProviders(text: string): SsoProvider[] {
 
 function isSsoProvider(value: unknown): value is SsoProvider {
   if (typeof value === 'string') return true
-  return isRecord(value) && ['provider', 'label', 'icon'].every((name) => typeof value[name] === 'string')
+  return isRecord(value) && ['provider', 'label'].every((name) => typeof value[name] === 'string')
 }
 
 /**

@@ -6,7 +6,7 @@ export const LoginModes = { PASSWORD: 'password', SSO: 'sso' } as const
 export type LoginModes = (typeof LoginModes)[keyof typeof LoginModes]
 
 /** An identity provider as the PBX lists it: the name of a well-known one, or one that the PBX describes. */
-export type SsoProvider = string | { provider: string; label: string; icon: string }
+export type SsoProvider = string | { provider: string; label: string; icon?: string | null }
 
 export interface AuthType {
   type: LoginModes
