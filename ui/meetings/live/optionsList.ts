@@ -38,17 +38,20 @@ const copies = (text: string, copied: () => string, confirmation: string): Contr
 })
 
 function copyEntries(meeting: OngoingMeetingData): ControlEntry[] {
+  const join_link = joinLinkOf(meeting)
   const invitation = () =>
     invitationText({
       ...meeting,
       // The invitation has the meeting's numbers even if it isn't public, since whoever is in it may pass them on.
       is_public: true,
-      join_link: joinLinkOf(meeting),
+      join_link,
       listDID: meeting.dids.map(({ did }) => did),
     })
   return [
     copies(t('meeting.copy-meeting-info'), invitation, t('meeting.meeting-info-copied')),
-    copies(t('meeting.copy-invite-link'), () => joinLinkOf(meeting), t('meeting.meeting-invite-link-copied')),
+    ...(join_link
+      ? [copies(t('meeting.copy-invite-link'), () => join_link, t('meeting.meeting-invite-link-copied'))]
+      : []),
     copies(t('meeting.copy-meeting-number'), () => meeting.number, t('about.copied-to-clipboard')),
   ]
 }
