@@ -26,12 +26,9 @@ export function stateText({ status: { state, pauseReason } }: Pick<Agent, 'statu
   return mark === 'paused' && pauseReason ? `${label} (${pauseReason})` : label
 }
 
-/** Gives a time in seconds, since some servers count in milliseconds. */
-const toSeconds = (time: number) => (time > 1e12 ? Math.floor(time / 1000) : time)
-
 /** When an agent's state began, in seconds since the epoch; 0 for somebody who is offline. */
 export function stateSince({ status: { state, loginTime, pauseTime } }: Pick<Agent, 'status'>): number {
   const mark = getStatusIndicator(state)
   if (mark === 'offline') return 0
-  return toSeconds(mark === 'online' ? loginTime : pauseTime)
+  return mark === 'online' ? loginTime : pauseTime
 }
