@@ -179,7 +179,8 @@ export interface MeetingRequests {
   ]
   getChatHistory: [
     { id: string; filter: string },
-    { data: ChatHistoryRecord[]; pagination: { next?: string } },
+    /** Where there is no data, a message may say why. */
+    { data?: ChatHistoryRecord[]; pagination: { next?: string }; message?: string },
   ]
   startRecording: [{ id: string }, unknown]
 }

@@ -75,7 +75,11 @@ const replies: Record<keyof MeetingRequests, Form> = {
   getCalendarURI: one({ maybeTexts: ['cal_uri'] }),
   [CAPABILITIES_ACTION]: one({ lists: { serverFeatures: feature } }),
   getParticipantHistory: several(participant),
-  getChatHistory: page(chatMessage),
+  getChatHistory: one({
+    maybeLists: { data: chatMessage },
+    records: { pagination: [] },
+    maybeTexts: ['message'],
+  }),
   startRecording: bare,
 }
 
