@@ -22,6 +22,6 @@ export const notices: Readonly<Record<keyof RoomNotices, Form>> = {
   peerAudioStatus: { texts: ['peerName'], records: { status: audio } },
   updateParticipant: { texts: ['uuid'], numbers: ['role'] },
   recordersList: { textLists: ['recorders'] },
-  ssEvent: { texts: ['from'], records: { data: ['type'] } },
+  ssEvent: { texts: ['from'], records: { data: { texts: ['type'], flags: ['enabled'] } } },
   closed: { records: { appData: { maybeTexts: ['reason'] } } },
 }

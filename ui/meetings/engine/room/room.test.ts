@@ -173,7 +173,12 @@ test('nothing that a sender writes of their picture gets into the description of
 test('what the room tells is read in every form, and what it doesn’t say is nobody', async () => {
   const told: unknown[] = []
   const note = (notice: unknown) => void told.push(notice)
-  Object.assign(listener.takers, { peerAudioStatus: note, updateParticipant: note, recordersList: note })
+  Object.assign(listener.takers, {
+    peerAudioStatus: note,
+    updateParticipant: note,
+    recordersList: note,
+    ssEvent: note,
+  })
   onTestFinished(() => void Object.assign(listener, { takers: {} }))
   enter()
   await news()
@@ -183,11 +188,13 @@ test('what the room tells is read in every form, and what it doesn’t say is no
   room.tell({ method: 'peerAudioStatus', peerName: 'ann', status: { audio: 1, mute: '0', num: 501 } })
   room.tell({ method: 'updateParticipant', uuid: 'ann', role: '15' })
   room.tell({ method: 'recordersList' })
+  room.tell({ method: 'ssEvent', from: 'ann', data: { type: 'shareClipboard', enabled: 'false' } })
   room.tell({ method: 'weather', sky: 'clear' })
   expect(told).toEqual([
     { peerName: 'ann', status: { audio: true, mute: false, num: '501' } },
     { uuid: 'ann', role: 15 },
     { recorders: [] },
+    { from: 'ann', data: { type: 'shareClipboard', enabled: false } },
   ])
 })
 
