@@ -4,13 +4,16 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
 import { MEETING_MESSAGES_LIMIT } from '#ui/meetings/records/history.ts'
+import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
 
 export async function getParticipantHistory(id: string): Promise<MeetingHistoryParticipant[]> {
   const kept = await MeetingParticipantSQLiteService.getMeetingParticipants(id)
   if (kept.length > 0) return kept
   const records = await ConnectorModule.request('getParticipantHistory', { id })
-  const participants = records.map((record) => ({
+  // What the server has in place of the list, such as a message, names nobody.
+  const people = records.filter((record) => record.uuid || keyOfParticipant(record))
+  const participants = people.map((record) => ({
     meeting_id: id,
     uuid: record.uuid ?? '',
     name: record.name ?? record.email ?? '',
