@@ -50,7 +50,7 @@ test('a call whose answer was lost with the connection shows as one on the phone
   expect(desk.calls.map(({ softphone_options }) => softphone_options.softphone)).toEqual([false])
 })
 
-test('a call goes on that was answered a moment before, until the user hangs up', async () => {
+test('a call goes on that was answered a moment before, until the softphone ends it', async () => {
   const desk = await beCalled()
   browser.delay(SIP_PATH, 400)
   await desk.press('Answer')
@@ -58,7 +58,7 @@ test('a call goes on that was answered a moment before, until the user hangs up'
   desk.control.calls.cutSoftphones(desk.email)
   await desk.pass(40_000)
   expect(desk.legs).toHaveLength(1)
-  await desk.press('Hang up')
+  desk.calls[0]?.sip_session?.terminate()
   await desk.pass(5000)
   expect([desk.legs, await disagreements(desk)]).toEqual([[], []])
 })

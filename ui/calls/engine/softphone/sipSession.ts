@@ -104,13 +104,8 @@ export class SipSession {
     this.#switchMicrophone()
   }
 
-  /** The call is over. If it ends before the ACK of its answer has come, the library itself still waits for that. */
   get isTerminated(): boolean {
-    const { state } = this.#session
-    return (
-      state === SessionState.Terminated ||
-      (state === SessionState.Terminating && this.#session instanceof Invitation)
-    )
+    return this.#session.state === SessionState.Terminated
   }
 
   get remoteTrack(): MediaStreamTrack | undefined {
@@ -195,8 +190,9 @@ export class SipSession {
     const { dialog } = this.#session
     if (!(dialog instanceof Core.SessionDialog)) return
     dialog.reinviteUserAgentServer = undefined
-    // If the call was answered a moment ago, the ACK of that is lost, too. The library would end the call half a minute later.
-    if (dialog.delegate) dialog.delegate.onAckTimeout = () => {}
+    // If the call was answered a moment ago, the ACK of that is lost, too. The library would go on repeating the answer, couldn't
+    // hang up, and would end the call half a minute later.
+    if (this.#session.state === SessionState.Established) dialog['ackWait'] = false
     const { Calling, Proceeding } = Core.TransactionState
     const transaction = dialog.reinviteUserAgentClient?.transaction
     if (transaction && [Calling, Proceeding].includes(transaction.state))
@@ -253,7 +249,7 @@ export class SipSession {
       this.startTime = steadyNow()
       this.emitter.emit('established')
       void this.#negotiate()
-    } else if (this.isTerminated) {
+    } else if (state === SessionState.Terminated) {
       clearTimeout(this.#releaseTimer)
       this.microphone.close()
       // The library closes the WebRTC connection right after this.
