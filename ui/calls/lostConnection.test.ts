@@ -32,6 +32,22 @@ test.each([
   }
 })
 
+test('a call goes on that is put on hold while the softphone registers again', async () => {
+  const desk = await Desk.open()
+  onTestFinished(() => desk.close())
+  const { sipConnections } = desk.exchange
+  browser.delay(SIP_PATH, 400)
+  emitter.emit('make-call', '204')
+  await desk.until(() => desk.calls[0]?.sip_session?.startTime != null)
+  await desk.look(desk.calls[0]!)
+  desk.control.calls.cutSoftphones(desk.email)
+  await desk.until(() => sipConnections.size === 0)
+  await desk.until(() => sipConnections.size === 1)
+  await desk.press('Hold')
+  await desk.pass(5000)
+  expect(desk.legs.map(({ phone }) => phone?.isHolding)).toEqual([true])
+})
+
 async function beCalled(): Promise<Desk> {
   const desk = await Desk.open()
   onTestFinished(() => desk.close())

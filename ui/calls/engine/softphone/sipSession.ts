@@ -54,6 +54,8 @@ export class SipSession {
    */
   #dueOffer: { iceRestart: boolean } | undefined
   #isNegotiating = false
+  /** Over its next connection the server may not know the call until the softphone has registered. */
+  #isBetweenConnections = false
   #releaseTimer: ReturnType<typeof setTimeout> | undefined
   /** The user has answered the call, which is accepted once the microphone is open. */
   #isTaken = false
@@ -177,6 +179,7 @@ export class SipSession {
 
   /** To be called when the SIP server is back. The other side can't hang up until it has heard over the new connection. */
   followConnection(): void {
+    this.#isBetweenConnections = false
     if (!this.canOutliveConnection) return
     this.#dueOffer = { iceRestart: !!this.#dueOffer?.iceRestart }
     void this.#negotiate()
@@ -187,6 +190,7 @@ export class SipSession {
    * library waits for the answer or the ACK, if need be until the call ends, and sends no other meanwhile.
    */
   leaveConnection(): void {
+    this.#isBetweenConnections = true
     const { dialog } = this.#session
     if (!(dialog instanceof Core.SessionDialog)) return
     dialog.reinviteUserAgentServer = undefined
@@ -262,6 +266,10 @@ export class SipSession {
     this.microphone.isEnabled = !this.#isMuted && !this.#wantsHold && !this.#isHungUp
   }
 
+  #canAsk(): boolean {
+    return !this.#isBetweenConnections && this.#session.userAgent.isConnected()
+  }
+
   /** Sends re-INVITEs, one at a time, until the other side knows of the last hold or resume and has the offer that is due. */
   async #negotiate(): Promise<void> {
     if (this.#isNegotiating) return
@@ -271,7 +279,7 @@ export class SipSession {
     while (
       (this.#dueOffer || this.#wantsHold !== this.#isHeld) &&
       this.#session.state === SessionState.Established &&
-      this.#session.userAgent.isConnected()
+      this.#canAsk()
     ) {
       const hold = this.#wantsHold
       const dueOffer = this.#dueOffer
@@ -281,8 +289,7 @@ export class SipSession {
       // The library also uses these options to answer the other side's re-INVITEs, which need no ICE restart.
       const agreed: Web.SessionDescriptionHandlerOptions = { hold: this.#isHeld }
       this.#session.sessionDescriptionHandlerOptionsReInvite = agreed
-      // Over the next connection the server may not know the call until the softphone has registered.
-      if (!this.#session.userAgent.isConnected()) break
+      if (!this.#canAsk()) break
       if (outcome === 'busy' && ++tries < RETRIES)
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS * (1 + Math.random())))
       else if (dueOffer) {
