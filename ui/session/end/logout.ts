@@ -58,11 +58,15 @@ export function sendUnfinishedSubject({ call, subjectDraft }: CallSession): void
   if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
 }
 
-/** The calls that this computer's softphone holds. Those on other phones go on after a sign-out. */
+/**
+ * The calls that this computer's softphone holds. Those on other phones go on after a sign-out, also where the user was about to
+ * answer here, and the microphone isn't open yet.
+ */
 const findActiveCalls = () =>
   isLoaded('callManager')
     ? engine('callManager').callSessions.filter(
-        ({ call, softphone_options, wrapup }) => softphone_options.softphone && call.uid && !wrapup,
+        ({ call, softphone_options, sip_session, wrapup }) =>
+          softphone_options.softphone && call.uid && !wrapup && !sip_session?.isUnanswered,
       )
     : []
 

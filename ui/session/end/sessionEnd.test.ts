@@ -174,6 +174,10 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   await applyAuthResponse(reply)
   fakeProxy.heard()
   callSessions.push(heldCall('mine'), heldCall('ended', { state: CallState.WRAP_UP }), onDeskPhone('desk'))
+  // The browser still asks for the microphone. Meanwhile the call rings on the user's other phones, or goes on there.
+  const answering = heldCall('answering')
+  Object.assign(answering.sip_session!, { isUnanswered: true })
+  callSessions.push(answering)
   drafts.chat.set('group', new MessageDraft())
   logout()
   expect(fakeProxy.heard()).toMatchObject([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
