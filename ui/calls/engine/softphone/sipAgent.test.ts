@@ -75,12 +75,15 @@ test.each([
   expect([agent.isRegistered, second]).toEqual([true, first])
 })
 
-test('a short registration that is lost while it is renewed leaves no timer behind', async () => {
+test.each([
+  ['waits for its renewal', () => Promise.resolve()],
+  ['is lost while it is renewed', () => agent.connect()],
+])('a short registration that %s leaves no unhandled error', async (_, goOn) => {
   expires = 20
   await vi.advanceTimersByTimeAsync(60_000)
   expires = undefined
   await agent.refresh(() => {})
-  await agent.connect()
-  // The timer of the former registration would throw an error here.
+  await goOn()
+  // The library's timer has the same registration renewed here, which fails.
   await vi.advanceTimersByTimeAsync(20_000)
 })

@@ -8,6 +8,7 @@ import {
   UserAgent,
   UserAgentState,
   type Invitation,
+  type RegistererRegisterOptions,
   type Session,
   type URI,
 } from 'sip.js'
@@ -59,6 +60,18 @@ const RENEW_MS = 60_000
  * that is less than a second, a slow answer comes too late, and the softphone is off for a moment.
  */
 const REFRESHED_AT = 75
+
+/**
+ * Renewing fails while another request to register is on its way, which serves as well, and once the registration is given up. The
+ * library's own timer would leave that as an error which nobody handles.
+ */
+class RenewingRegisterer extends Registerer {
+  override register(options?: RegistererRegisterOptions): Promise<Core.OutgoingRegisterRequest> {
+    const sent = (async () => super.register(options))()
+    sent.catch(() => {})
+    return sent
+  }
+}
 
 export class SipAgent {
   readonly #options: SipAgentOptions
@@ -147,8 +160,7 @@ export class SipAgent {
     if (!this.#userAgent.isConnected()) throw new Error('Not connected')
     this.#registerer.stateChange.addListener(this.#reportState)
     this.#renewTimer = setInterval(() => {
-      // This fails while another request to register is on its way, which serves as well.
-      if (this.isRegistered) this.#registerer.register().catch(() => {})
+      if (this.isRegistered) void this.#registerer.register()
     }, RENEW_MS)
     await this.#registerer.register()
   }
@@ -186,14 +198,15 @@ export class SipAgent {
   readonly #reportState = (state: RegistererState) => this.#options.onRegistererState?.(state)
 
   #makeRegisterer(): Registerer {
-    return new Registerer(this.#userAgent, { logConfiguration: false, refreshFrequency: REFRESHED_AT })
+    return new RenewingRegisterer(this.#userAgent, {
+      logConfiguration: false,
+      refreshFrequency: REFRESHED_AT,
+    })
   }
 
   #dropRegisterer(): void {
     clearInterval(this.#renewTimer)
     this.#registerer.stateChange.removeListener(this.#reportState)
-    // While it waits for an answer it isn't disposed of yet, and its timer may have it register again, which would fail.
-    this.#registerer.register = () => new Promise(() => {})
     void this.#registerer.dispose()
   }
 
