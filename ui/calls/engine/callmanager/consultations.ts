@@ -52,11 +52,9 @@ export function withShownParty(session: CallSession | undefined, record: CallRec
   return { ...record, ctype, connectedNum, connectedName }
 }
 
-/** Whether the PBX knows already who is at the other end. Of an anonymous caller it tells a name only. */
-export function isNamed({ connectedNum, connectedName }: CallRecord): boolean {
-  const party = connectedNum || connectedName
-  return !!party && party !== '<unknown>'
-}
+/** Whether the PBX knows already who is at the other end. */
+export const isNamed = ({ connectedNum }: CallRecord): boolean =>
+  !!connectedNum && connectedNum !== '<unknown>'
 
 /**
  * Ends the consultation because the PBX has refused the transfer, or one of the two others has gone. The user speaks with whom
