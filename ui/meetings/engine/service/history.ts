@@ -1,7 +1,7 @@
 // The chat of a meeting that has ended, and who was there. Nothing in it changes any more, so it is asked for only once
 // and then read from the message store.
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
 import { MEETING_MESSAGES_LIMIT } from '#ui/meetings/records/history.ts'
 import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
@@ -13,6 +13,8 @@ export async function getParticipantHistory(id: string): Promise<MeetingHistoryP
   const records = await ConnectorModule.request('getParticipantHistory', { id })
   // What the server has in place of the list, such as a message, names nobody.
   const people = records.filter((record) => record.uuid || keyOfParticipant(record))
+  // Without people the page would say that nobody has written anything.
+  if (records.length > 0 && people.length === 0) throw new MeetingRequestError('getParticipantHistory')
   const participants = people.map((record) => ({
     meeting_id: id,
     uuid: record.uuid ?? '',
