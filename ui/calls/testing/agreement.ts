@@ -70,8 +70,11 @@ export async function disagreements(desk: Desk): Promise<string[]> {
     expect('who is handed in as the customer', queueCaller, talk.customer)
     expect(`whether ${talk_time} is the time talked with ${talk.customer}`, Math.abs(difference) <= 2, true)
   }
-  for (const [id, subject] of desk.subjects)
-    expect(`the subject of the call ${id}`, desk.control.calls.subjectOf(id), subject)
+  for (const [id, subject] of desk.subjects) {
+    // What was lost with the link waits in its field.
+    const draft = desk.calls.find(({ call }) => call.cdr_uid === id)?.subjectDraft
+    expect(`the subject of the call ${id}`, draft ?? desk.control.calls.subjectOf(id), subject)
+  }
   expectConferences(desk, expect)
   if (desk.calls.length === 0) expectRest(expect)
   return found
