@@ -2,6 +2,7 @@
 // Which calls open the pop-up, and with what in its address.
 import { record } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, test, vi } from 'vitest'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import type { CallEvent, CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { CallPopupRecord } from '#ui/state/preferences/callPopup.ts'
@@ -57,7 +58,9 @@ test('macros are filled and encoded, and the rest of the address stays', () => {
   void dispatch('preferences/setCallFinished', { ...trigger, url, popupType: 2 })
   const popup = new CallPopup()
   vi.setSystemTime('2026-01-01T10:00:00.2')
-  popup.open(event('event_call_connected', {}))
+  // Some PBXs tell the call's id in the call records only at first.
+  callManager.startCall(event('event_call_started', {}))
+  popup.open(event('event_call_connected', { cdr_uid: '' }))
   vi.setSystemTime('2026-01-01T10:01:30.9')
   popup.open(event('event_call_finished', { connectedName: "O'Neil & %ext%" }))
   expect(request.mock.calls[0]?.[0]).toBe(`${own}a%20b%20?n=O%27Neil%20%26%20%25ext%25&d=&s=90&inbound`)
