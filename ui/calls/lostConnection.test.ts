@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What is on its way between the softphone and the PBX in the moment in which their connection is lost.
+// What is on its way between the softphone and the PBX when something else happens, such as the loss of their connection.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { disagreements } from '#ui/calls/testing/agreement.ts'
 import { browser } from '#ui/calls/testing/browserParts.ts'
@@ -8,9 +8,10 @@ import { SIP_PATH } from '#ui/session/calls.wire.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
 test.each([
-  ["the user's own hold", '0'],
-  ["the PBX's question for the sound", '1'],
-])('after %s was lost with the connection, the PBX hears of the next hold and resume', async (_, accent) => {
+  ["the user's own hold was lost with the connection", '0', true],
+  ["the PBX's question for the sound was lost with the connection", '1', true],
+  ['the PBX asked for the sound in the moment of the hold', '1', false],
+])('the PBX hears of a hold and a resume, though %s', async (_, accent, isCut) => {
   vi.stubEnv('VARNOK_SANDBOX_ACCENT', accent)
   onTestFinished(() => void vi.unstubAllEnvs())
   const desk = await Desk.open()
@@ -21,7 +22,7 @@ test.each([
   // By now the PBX has got the answer to its question, and its confirmation is on its way.
   await desk.pass(600)
   await desk.look(desk.calls[0]!)
-  desk.control.calls.cutSoftphones(desk.email)
+  if (isCut) desk.control.calls.cutSoftphones(desk.email)
   for (const [label, isHolding] of [
     ['Hold', true],
     ['Resume', false],

@@ -310,6 +310,9 @@ export class SipSession {
   /** Sends one re-INVITE. It is "busy" while another is under way, from either side, and while the server can't be asked. */
   #reinvite(options: Web.SessionDescriptionHandlerOptions): Promise<'accepted' | 'busy' | 'refused'> {
     const session: Session = this.#session
+    const { dialog } = session
+    // The other side is answering an offer that it has asked for. Another one would take that one's place.
+    if (dialog instanceof Core.SessionDialog && dialog.reinviteUserAgentServer) return Promise.resolve('busy')
     return new Promise((resolve) => {
       session
         .invite({
