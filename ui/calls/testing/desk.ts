@@ -87,6 +87,8 @@ export class Desk {
   readonly forgotten = new Set<Consultation | undefined>()
   /** Those from before a lost link. Nobody tells the page when the one who waits hangs up: the PBX tells who asked for it. */
   readonly unheard = new Set<Consultation | undefined>()
+  /** The calls that the page didn't know as answered when its link was lost. It can't tell how long the user talked in them. */
+  readonly #untimed = new Set<string>()
   #screen: ReturnType<typeof mount> | undefined
   #loadedAt = 0
 
@@ -122,8 +124,8 @@ export class Desk {
     this.control = sandbox.control
     this.exchange = exchange
     this.person = exchange.findPerson(extension) as Person
-    exchange.on('ended', ({ record: { agent }, firstParty, connectedAt = 0 }) => {
-      if (!agent || !firstParty || connectedAt < this.#loadedAt) return
+    exchange.on('ended', ({ uid, record: { agent }, firstParty, connectedAt = 0 }) => {
+      if (!agent || !firstParty || connectedAt < this.#loadedAt || this.#untimed.has(uid)) return
       const seconds = (Date.now() - connectedAt) / 1000
       this.talks.set(agent.q_caller_uid, { customer: firstParty.number, seconds })
     })
@@ -182,7 +184,11 @@ export class Desk {
   /** The network cuts the link to the PBX. The page signs in again by itself. */
   async loseLink(): Promise<void> {
     this.control.disconnect(this.email)
-    for (const { consultation } of this.legs) this.unheard.add(consultation)
+    const answered = this.calls.filter(({ incall }) => incall).map(({ call }) => call.uid)
+    for (const { uid, consultation } of this.legs) {
+      this.unheard.add(consultation)
+      if (!answered.includes(uid)) this.#untimed.add(uid)
+    }
     await this.until(() => !store.getters.isUserAuthenticated)
     this.#screen?.unmount()
     await this.signIn()
