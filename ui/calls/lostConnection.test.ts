@@ -79,3 +79,13 @@ test('a call goes on that was answered a moment before, until the softphone ends
   await desk.pass(5000)
   expect([desk.legs, await disagreements(desk)]).toEqual([[], []])
 })
+
+test('a call that was answered a moment before ends with the link', async () => {
+  const desk = await beCalled()
+  browser.delay(SIP_PATH, 400)
+  await desk.press('Answer')
+  await desk.until(() => desk.legs[0]?.isConnected === true)
+  const sip = desk.calls[0]?.sip_session
+  await desk.loseLink()
+  expect([sip?.isTerminated, desk.legs]).toEqual([true, []])
+})

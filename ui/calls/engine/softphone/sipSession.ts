@@ -194,9 +194,7 @@ export class SipSession {
     const { dialog } = this.#session
     if (!(dialog instanceof Core.SessionDialog)) return
     dialog.reinviteUserAgentServer = undefined
-    // If the call was answered a moment ago, the ACK of that is lost, too. The library would go on repeating the answer, couldn't
-    // hang up, and would end the call half a minute later.
-    if (this.#session.state === SessionState.Established) dialog['ackWait'] = false
+    this.#expectNoAck()
     const { Calling, Proceeding } = Core.TransactionState
     const transaction = dialog.reinviteUserAgentClient?.transaction
     if (transaction && [Calling, Proceeding].includes(transaction.state))
@@ -229,9 +227,19 @@ export class SipSession {
   dispose(): void {
     this.#closeMicrophone()
     clearTimeout(this.#releaseTimer)
+    this.#expectNoAck()
     this.#session
       .dispose()
       .catch((error: unknown) => logger.sip.debug('[CONN] fallback dispose also failed', { error }))
+  }
+
+  /**
+   * To be called when the ACK of an answer that was given a moment ago may not come any more. The library would go on repeating
+   * the answer, couldn't hang up, and would end the call half a minute later, or never once the agent has stopped.
+   */
+  #expectNoAck(): void {
+    const { dialog, state } = this.#session
+    if (dialog instanceof Core.SessionDialog && state === SessionState.Established) dialog['ackWait'] = false
   }
 
   #closeMicrophone(): void {
