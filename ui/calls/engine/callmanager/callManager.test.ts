@@ -596,19 +596,19 @@ test('a wrap-up is about the customer, also where the PBX names the colleague to
 test.each([
   ['a colleague', 'its state', {}],
   ['a colleague', 'its record', {}],
+  ['a colleague', 'its record with the caller', {}, '102'],
   ['a conference', 'its state', { ctype: CallCtype.CONFERENCE, confid: 'c' }],
 ])(
   'whoever puts the receiver down to hand a caller on to %s has a wrap-up about the caller, told by %s, and nothing left to cancel',
-  async (_, toldBy, target) => {
+  async (_, toldBy, target, connectedNum = '103') => {
+    const told = vi.spyOn(toast, 'info').mockReturnValue('')
     const fields = { agent: { queue: 'Support' } as never, state: CONNECTED }
     callManager.startCall(record('a', fields))
     transferAttended(phone.call('a'), '103')
     await setPresence('103', { si: PresenceStatus.ONCALL })
     callManager.updateCall(record('a', { ...fields, ...target, connectedNum: '103' }))
     if (toldBy === 'its state') callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
-    callManager.updateCall(
-      record('a', { ...fields, ...target, connectedNum: '103', state: CallState.WRAP_UP }),
-    )
+    callManager.updateCall(record('a', { ...fields, ...target, connectedNum, state: CallState.WRAP_UP }))
     // The two others have talked to the end.
     await setPresence('103', {})
     await phone.wait(10_000)
@@ -619,6 +619,7 @@ test.each([
       number: '102',
     })
     expect(phone.commands).toEqual([])
+    expect(told, 'with whom they speak').not.toHaveBeenCalled()
   },
 )
 

@@ -80,13 +80,13 @@ export function resumeConsultation({ state, commit }: Context, uid: string): voi
   commit('SET_CONSULTATION', { uid, record })
 }
 
-/** Tells the user who hears them, unless the call is on hold or hung up: then it is somebody else, or nobody. */
+/** Tells the user who hears them, unless the call is on hold or over: then it is somebody else, or nobody. */
 function tellParty(
   { softphone_options, sip_session }: CallSession,
-  { connectedName, connectedNum }: CallRecord,
+  { connectedName, connectedNum, state }: CallRecord,
   knownName?: string | null,
 ): void {
-  if (softphone_options.onHold || sip_session?.isHungUp) return
+  if (softphone_options.onHold || sip_session?.isHungUp || state === CallState.WRAP_UP) return
   const name = readableNumber(knownName || connectedName || connectedNum || t('call.unknown-caller'))
   toast.info(t('call.speaking-with', { name }), { timeout: SHOWN_MS })
 }
