@@ -7,7 +7,7 @@ import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
 
-const calls = fakeEngine('callManager')
+const calls = fakeEngine('callManager', { callSessions: [] })
 const conferencing = fakeEngine('conferencing')
 const notifications = fakeEngine('notifications')
 fakeEngine('callPopup')

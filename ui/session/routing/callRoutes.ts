@@ -48,16 +48,14 @@ type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 const call = (operation: CallOperation): Route =>
   route(callForm, (event: CallEvent) => {
     shortenNames([event])
-    // Some PBXs report the end of a call twice, and it is missed once.
-    const isEnd =
-      operation === 'finishCall' &&
-      engine('callManager').callSessions.some(({ call: { uid } }) => uid === event.uid)
+    // After the report of its end the call is no longer known.
+    const known = engine('callManager').callSessions.find(({ call: { uid } }) => uid === event.uid)
     engine('callManager')[operation](event)
-    engine('callPopup').open(event)
+    engine('callPopup').open(event, known?.call.cdr_uid)
     if (!session.currentUserId) return
     saveCallInLocalStorage(event)
-    // A call that still rings is not missed yet.
-    if (isEnd) incrementMissedCallsInLocalStorage(event)
+    // A call that still rings is not missed yet. Some PBXs report the end of a call twice, and it is missed once.
+    if (operation === 'finishCall' && known) incrementMissedCallsInLocalStorage(event)
   })
 
 const conference = (

@@ -2,9 +2,9 @@
 // Which calls open the pop-up, and with what in its address.
 import { record } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, test, vi } from 'vitest'
-import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import type { CallEvent, CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { CallPopupRecord } from '#ui/state/preferences/callPopup.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 
@@ -54,14 +54,16 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
 
 test('macros are filled and encoded, and the rest of the address stays', () => {
   const request = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Offline'))
-  const url = `${own}a%20b%20?n=%callerid_name%&d=%did%&s=%duration%&%direction%`
+  const url = `${own}a%20b%20?n=%callerid_name%&d=%did%&s=%duration%&id=%callid%&%direction%`
   void dispatch('preferences/setCallFinished', { ...trigger, url, popupType: 2 })
-  const popup = new CallPopup()
+  const take = (report: CallEvent) => CvproxyManager.handleResponse(JSON.stringify(report))
   vi.setSystemTime('2026-01-01T10:00:00.2')
+  take(event('event_call_started', {}))
   // Some PBXs tell the call's id in the call records only at first.
-  callManager.startCall(event('event_call_started', {}))
-  popup.open(event('event_call_connected', { cdr_uid: '' }))
+  take(event('event_call_connected', { cdr_uid: '' }))
   vi.setSystemTime('2026-01-01T10:01:30.9')
-  popup.open(event('event_call_finished', { connectedName: "O'Neil & %ext%" }))
-  expect(request.mock.calls[0]?.[0]).toBe(`${own}a%20b%20?n=O%27Neil%20%26%20%25ext%25&d=&s=90&inbound`)
+  take(event('event_call_finished', { cdr_uid: '', connectedName: "O'Neil & %ext%" }))
+  expect(request.mock.calls[0]?.[0]).toBe(
+    `${own}a%20b%20?n=O%27Neil%20%26%20%25ext%25&d=&s=90&id=cdr-a&inbound`,
+  )
 })

@@ -21,16 +21,15 @@ export class CallPopup {
   readonly #callAnsweredTimestamps = new Map<string, number>()
   #lastReport: string | undefined
 
-  open(reported: CallEvent): void {
+  /** @param knownId the call's `cdr_uid` by earlier reports: only the first is sure to have it */
+  open(reported: CallEvent, knownId = ''): void {
     const { event } = reported
     if (event === 'event_call_updated') return
     // Some PBXs send the same report twice, which is still one thing that has happened.
     const report = stringifyExactly(reported)
     if (report === this.#lastReport) return
     this.#lastReport = report
-    // Only a call's first report is sure to have its id in the call records.
-    const known = store.getters['callmanager/getCallSessionByUid'](reported.uid)?.call
-    const cdr_uid = reported.cdr_uid || (known?.cdr_uid ?? '')
+    const cdr_uid = reported.cdr_uid || knownId
     const call = { ...reported, cdr_uid }
     if (event === 'event_call_connected') this.#callAnsweredTimestamps.set(cdr_uid, nowInSeconds())
     const trigger = store.state.preferences.callPopup[EventNameToSettingName[event]]
