@@ -110,29 +110,6 @@ export const sessionMutations = {
   SET_CALL_STATE_TO_CONNECTED(state: State, id: string): void {
     change(byUid(state, id) ?? bySipId(state, id), { connectingState: false })
   },
-
-  /** Begins or ends an attended transfer. */
-  SET_SUPERVISED_UI(
-    state: State,
-    { uid, isSupervised, targetExtension }: { uid: string; isSupervised: boolean; targetExtension?: string },
-  ): void {
-    const session = byUid(state, uid)
-    if (!session) return
-    if (isSupervised) session.consultation = null
-    // What an agent hands in is about the customer, also where they go on with whom they have asked.
-    if (isSupervised && session.isQueueCall) session.numberBeforeConference ??= session.call.connectedNum
-    session.supervisedTransfer = isSupervised
-    session.supervisedTransferTarget = (isSupervised && targetExtension) || null
-  },
-  SET_CONSULTATION(state: State, { uid, record }: { uid: string; record: CallRecord | null }): void {
-    change(byUid(state, uid), { consultation: record })
-  },
-  SET_BLIND_TRANSFER_UI(
-    state: State,
-    { uid, isBlindTransfer }: { uid: string; isBlindTransfer: boolean },
-  ): void {
-    change(byUid(state, uid), { blindTransfer: isBlindTransfer })
-  },
   SET_ACTIVE_CALL_CONTACT_DATA(state: State, data: ActiveCallContactData | null): void {
     state.activeCallContactData = data
   },

@@ -3,6 +3,7 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { transferAttended } from '#ui/calls/engine/callmanager/transfers.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { CallCtype, CallState } from '#ui/session/calls.wire.ts'
@@ -125,7 +126,7 @@ test('it answers and rejects the call that it names, also where both come from o
 test('its End takes an attended transfer back before it hangs up', async () => {
   await phone.speak('a')
   await phone.wait()
-  await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true, targetExtension: '103' })
+  transferAttended(phone.call('a'), '103')
   press('deviceEndedCall', 1)
   await phone.wait(1000)
   expect(phone.commands).toEqual(['cancel a', 'hangup a'])
