@@ -160,7 +160,7 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
   await page.locator('.call-pane').waitFor({ state: 'detached' })
 
   calls.ring(email)
-  await command(page, 'Answer').press('Enter')
+  await command(page, 'Answer').click()
   await soon(() => calls.microphoneLevel(email)).toBeGreaterThan(0.01)
   expect(errors).toEqual([])
 })
