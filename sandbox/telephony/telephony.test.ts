@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
 import { startSandbox } from '#sandbox/index.ts'
@@ -67,6 +67,18 @@ test('two colleagues speak, hold, press a key and hang up; each side can pair it
   expect(told.filter(({ extension }) => extension === '102').map(({ hint }) => hint)).toEqual([
     8, 1, 16, 1, 0,
   ])
+})
+
+test('a call stands whose phone repeats its answer, since the PBX confirms it late', async () => {
+  vi.stubEnv('VARNOK_SANDBOX_ACCENT', 'sip')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  // A phone repeats its answer after half a second.
+  sandbox.control.addFault({ kind: 'delay', frame: 'ACK', times: 1, ms: 700 })
+  const { taken } = await twoInACall()
+  const confirmed = vi.fn()
+  taken.delegate = { onAck: confirmed }
+  await vi.waitFor(() => expect(confirmed).toHaveBeenCalledTimes(2))
+  expect(taken.state).toBe('Established')
 })
 
 test('Echo plays back, also to a call with a caller ID before its number', async () => {

@@ -136,7 +136,9 @@ export class Softphone extends Phone {
   take(message: SipMessage): void {
     if (message.status) {
       if (message.method !== 'INVITE' || message.status < 200) return
-      if (this.#openQuestion) this.#takeNewDescription(message, this.#openQuestion)
+      const question = this.#openQuestion
+      // A phone repeats its answer to the call itself until that is confirmed.
+      if (question && message.header('Via').includes(question)) this.#takeNewDescription(message, question)
       else this.#takeOutcome(message)
     } else if (message.method === 'BYE') this.#takeGoodbye(message)
     else if (message.method === 'CANCEL') this.#takeCancel(message)
