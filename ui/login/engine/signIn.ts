@@ -35,8 +35,9 @@ export async function changeEdition(login: Credentials): Promise<void> {
 /** Stores the credentials, which the next login sends. */
 async function useCredentials({ email, password }: Credentials): Promise<void> {
   allowSignIn()
-  await dispatch('socket/storeUserEmail', email)
+  // The form takes both when it hears of the address.
   await dispatch('socket/storeUserPassword', password)
+  await dispatch('socket/storeUserEmail', email)
 }
 
 /** While the sign-in view is open, the program signs in by itself where it can. */
